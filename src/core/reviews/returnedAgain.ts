@@ -41,6 +41,10 @@ export interface ReturnedCopy {
   renamed: RenamedPage[]
 }
 
+/** A new page may be called otherwise each time. */
+const withoutTitle = (name: string, [title = '', ...lines]: readonly string[]) =>
+  samePageName(title, name) ? lines : [title, ...lines]
+
 /** `asSent` are the texts of the pages that were sent, by file, if they are known, and `before` is the return before. */
 export async function returnedCopy(
   project: ProjectRecord,
@@ -60,8 +64,8 @@ export async function returnedCopy(
   const changed = sent.filter((page) => page.now !== page.was || linesOf(page) !== page.was)
   const [was, then, now] = [
     changed.flatMap((page) => page.was),
-    [...changed.map(linesOf), ...added.map(({ lines }) => lines)].flat(),
-    [...changed, ...come].flatMap((page) => page.now),
+    [...changed.flatMap(linesOf), ...added.flatMap(({ name, lines }) => withoutTitle(name, lines))],
+    [...changed.flatMap((page) => page.now), ...come.flatMap(({ name, now }) => withoutTitle(name, now))],
   ]
   // He may have begun anew in another one.
   if (last.length === 0 || !goesOn(was, then, now))

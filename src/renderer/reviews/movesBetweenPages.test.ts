@@ -111,6 +111,16 @@ test('what waits for her is offered still when its editor returns his copy again
   expect(book.pages('Ebb')).toEqual([[`${LOW} ${hers}`, his]])
 })
 
+test('a new page that comes again with another title and another word is the one that she has', async () => {
+  const book = await reviewedBook({ Ebb: [LOW, NETS, LAST, MAN], Flood: FLOOD })
+  await book.returned({ Ebb: [LOW], Slack: [NETS, LAST, MAN], Flood: FLOOD })
+  await book.decideAll('accepted')
+  await book.returned({ Ebb: [LOW], Night: [NEW_NETS, LAST, MAN], Flood: FLOOD })
+  await book.decideAll('accepted')
+  expect(book.pages('Ebb', 'Night')).toEqual([[LOW], [NEW_NETS, LAST, MAN]])
+  expect(() => book.pages('Slack')).toThrow()
+})
+
 test('a short line goes with the scene in which it stands', async () => {
   const scene = ['“Where is Victor going with the old ferry?”', '“Victor? Where?”', 'Nell went back to her nets.']
   const book = await reviewedBook({ Ebb: ['Low.', ...scene], Flood: FLOOD })
