@@ -6,6 +6,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { plainLine, saidWhole } from '../../shared/reviews/byHand'
+import { idsOfMoving } from '../../shared/reviews/conversation'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
@@ -65,9 +66,10 @@ function withOpenMade(
   listed: ReadonlySet<string>,
 ): string[][] {
   if (open.length === 0) return hers
-  // As they were made. What she has written since, the merge knows.
+  // What moves brings its first words, and the merge adds hers. The rest is known in the words that she has by now.
+  const moving = idsOfMoving(open)
   const edits = groupBy(
-    open.map((edit) => ({ ...edit, rebased: undefined })),
+    open.map((edit) => ({ ...edit, ...(moving.has(edit.id) ? {} : edit.rebased), rebased: undefined })),
     ({ file }) => file,
   )
   const editsOn = pages.map(({ file }) => edits.get(file) ?? [])
