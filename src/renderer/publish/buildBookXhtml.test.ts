@@ -66,6 +66,7 @@ test.each([
   ['Page', ':c: Chapter One\n:c: ~\n:c: The Sea\na', undefined, 'The Sea', 'The Sea'],
   ['03b_The_Sea', 'a\n:c: Not a title', undefined, 'The Sea', 'The Sea'],
   ['1984', 'a', undefined, '1984', '1984'],
+  ['24.7 Hours', 'a', undefined, '24.7 Hours', '24.7 Hours'],
   ['2026-12-28 144545', 'a', undefined, '2026-12-28 144545', '2026-12-28 144545'],
   ['Page', '# The Sea', 3, 'Chapter 3: The Sea', 'The Sea'],
   ['Chapter 7', 'a\n## Later', 3, 'Chapter 3', 'Chapter 3'],

@@ -33,9 +33,9 @@ function centredTitle(doc: Node): Node | undefined {
   return undefined
 }
 
-/** A longer number is a year, as in the date that names a journal's entry. */
+/** A longer number is a year, as in the date that names a journal's entry, and "24.7 Hours" is a title as it stands. */
 function withoutNumberPrefix(name: string): string {
-  return name.replace(/^\d{1,3}[a-z]?[ ._-]+/i, '') || name
+  return name.replace(/^\d{1,3}(?!\.\d)[a-z]?[ ._-]+/i, '') || name
 }
 
 function pageTitleOf(doc: Node, name: string, values: BookValues): string {

@@ -51,9 +51,12 @@ describe('in a name', () => {
     '7:00 AM',
     'L.A. Nights',
     'C. J. Returns',
+    '3.1 Methods',
+    'Chapter 24.7',
   ])('%s carries none', (name) => {
     expect(chapterNumberOfName(`${name}.md`)).toBeUndefined()
     expect(withNameNumber(name, 7)).toBe(name)
+    expect(withTextNumber(`# ${name}\n`, 7)).toBe(`# ${name}\n`)
     expect(withoutTextNumber(`# ${name}\n`)).toBeUndefined()
   })
 
@@ -91,6 +94,7 @@ describe('in a name', () => {
     ['drafts\\Chapter Three The Storm.txt', 3],
     ['Chapter Three - One Day.md', 3],
     ['Twenty-One.txt', 21],
+    ['3.1 Methods.txt', 3],
     ['One Day.txt', undefined],
   ])('the draft %s sorts as %s', (file, number) => {
     expect(draftNumber(file)).toBe(number)
@@ -124,10 +128,6 @@ describe('in a text', () => {
     ['Chapter one was over.', undefined],
   ])('a number in words without “Chapter” can only be taken out: %j', (text, without) => {
     expect([chapterNumberOfText(text), withoutTextNumber(text)?.text]).toEqual([undefined, without])
-  })
-
-  test('half of a section’s number is not taken out', () => {
-    expect(withoutTextNumber('# 3.1 Methods')).toBeUndefined()
   })
 
   test('only the first line that says anything counts', () => {

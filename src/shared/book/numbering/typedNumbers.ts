@@ -40,8 +40,9 @@ const NUM = String.raw`\d{1,3}|[ivxlc]{1,8}`
 const ALIGNED = '\ufeff?(?::[crj]: )?'
 const CHAPTER = String.raw`chapter[ \t]+`
 
+/** Not the half of "3.1 Methods" or "24.7 Hours". */
 function numberBetween(before: string, nextCharacter: string, number = NUM): RegExp {
-  return new RegExp(String.raw`^(${before})(${number})(?=$|[\s${nextCharacter}])`, 'i')
+  return new RegExp(String.raw`^(${before})(${number})(?!\.\d)(?=$|[\s${nextCharacter}])`, 'i')
 }
 
 const NAME_NUMBER = [
@@ -184,8 +185,7 @@ const BELOW_NUMBER = /^(?:\n[^\S\n]*(?:=+|--+)[^\S\n]*(?=\n|$))?(?:\n[^\S\n]*(?=
 
 export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
   const found = numberedLine(text, [...LINE_NUMBER, SPELLED_TITLE])
-  // Of "3.1 Methods" the "1" would be left.
-  if (!found || /^\d+\.\d/.test(found.token + found.after)) return undefined
+  if (!found) return undefined
   const kept = lineWithout(found)
   const alone = kept.replace(/^\ufeff?(:[crj]: )?#*|<[^<>]*>|[*_\s]/gi, '') === ''
   const [above, below] = [text.slice(0, found.start), text.slice(found.end)]
@@ -211,8 +211,8 @@ export function titleInName(name: string): string {
   return typed?.sure && typed.name ? typed.name : name
 }
 
-/** The number by which a draft's file sorts. Unlike a page's name, "Twenty-One" has one. */
+/** The number by which a draft's file sorts. Unlike a page's name, "Twenty-One" and "3.1 Methods" have one. */
 export function draftNumber(file: string): number | undefined {
   const name = spacedName(file.replace(/^.*[\\/]/s, '').replace(/\.[a-z]+$/i, ''))
-  return chapterNumberOfName(name) ?? numberFromWords(name)
+  return chapterNumberOfName(name.replace(/\.\d[\d.]*/, '')) ?? numberFromWords(name)
 }

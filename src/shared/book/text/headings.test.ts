@@ -88,6 +88,7 @@ describe('the heading that follows a name', () => {
     ['2 The Ocean', '2 The Sea', 'The Sea', 'The Ocean'],
     ['2 The Ocean', '2 The Sea', '2. The Sea', '2 The Ocean'],
     ['012', '', '', '012'],
+    ['24.7 Hours', '2 Noon', 'Noon', '24.7 Hours'],
   ])('%j, once %j under %j', (name, oldName, oldHeading, heading) => {
     expect(headingForName(name, oldName, oldHeading)).toBe(heading)
   })

@@ -15,8 +15,8 @@ export interface HeadingChange {
 
 const LABEL = String.raw`(?:chapter|part|book|section)\s+`
 const NUMBER = String.raw`(?:\d{1,3}|[ivxlc]{1,8})`
-/** What keeps files in order: "01 ", "3. ", "12) ". */
-const ORDER_NUMBER = /^(\d{1,3})[\s.)-]+(?=\S)/
+/** What keeps files in order: "01 ", "3. ", "12) "; but not the half of "24.7 Hours". */
+const ORDER_NUMBER = /^(\d{1,3})(?!\.\d)[\s.)-]+(?=\S)/
 const NUMBER_LEAD = new RegExp(String.raw`^(?:(?:${LABEL})?${NUMBER}\s*[.:)–—-]\s*|${LABEL}${NUMBER}\s+)(?=\S)`, 'i')
 const NUMBER_ALONE = new RegExp(`^(?:${LABEL})?${NUMBER}[.:]?$`, 'i')
 
