@@ -69,6 +69,14 @@ test('a book of plain pages is listed as one piece', async () => {
   expect(all('nav.xhtml', /<li><a href=(.+)<\/a>/g)).toEqual(['"text/ch002.xhtml">Tides'])
 })
 
+test('of the pieces without a title, only the one that opens the book is listed', async () => {
+  const piece = (kind: PageKind, title: string) => ({ kind, title, xhtml: `<p>${kind}</p>` })
+  const chapters = [piece('prologue', ''), piece('chapter', 'Ebb'), piece('chapter', '')]
+  const { data, all } = await build([], { chapters, meta: { title: 'Tides' } })
+  expect(all('nav.xhtml', /<li><a href=(.+)<\/a>/g)).toEqual(['"text/ch001.xhtml">Tides', '"text/ch002.xhtml">Ebb'])
+  expect(await epubFaults(data)).toEqual([])
+})
+
 test.each<[PageKind[], string]>([
   [[], 'This book has no chapters to publish.'],
   [['title', 'contents'], 'This book has no chapters to publish (only front matter).'],

@@ -23,14 +23,15 @@ import {
 } from './epubDocuments'
 import { pictureRenamer, readPictures } from './pictures'
 
-/** A book of plain pages, such as a picture book, is listed as one piece under its title. */
+/** Where a book opens without a title, as a picture book of plain pages does, it is listed there under its own. */
 function listedSections(sections: EbookPage[], title: string): EbookPage[] {
   if (sections.length === 0) refuse('This book has no chapters to publish.')
-  const listed = sections.filter(({ kind }) => isInContents(kind))
-  if (listed.some(({ kind }) => kind === 'chapter')) return listed
+  const [first, ...others] = sections.filter(({ kind }) => isInContents(kind))
   const plain = sections.find(({ kind }) => kind === 'plain')
-  if (!plain) refuse('This book has no chapters to publish (only front matter).')
-  return listed.length > 0 ? listed : [{ ...plain, title }]
+  const hasChapter = sections.some(({ kind }) => kind === 'chapter')
+  const opening = first && (hasChapter || plain) ? first : plain && { ...plain, title: '' }
+  if (!opening) refuse('This book has no chapters to publish (only front matter).')
+  return [{ ...opening, title: opening.title || title }, ...others.filter(({ title }) => title)]
 }
 
 export async function buildEpub(
@@ -73,7 +74,7 @@ export async function buildEpub(
   const page = (section: EbookPage & { xhtml: string }, bodyClass?: string) =>
     text(
       pageHref(section),
-      xhtmlPage(section.title, language, renamePictures.inPage(section.xhtml), `../${STYLESHEET}`, bodyClass),
+      xhtmlPage(section.title || title, language, renamePictures.inPage(section.xhtml), `../${STYLESHEET}`, bodyClass),
     )
 
   const entries: ZipEntry[] = [

@@ -29,7 +29,8 @@ export async function shownContents(
     const doc = parsePageText(text, format, schemaFor(format))
     const { title } = pageTitles(doc, { name, number: numbers?.get(file) }, style, values)
     const part = kind === 'part'
-    contents.push({ title, part, byline: style.contentsBylines && !part ? chapterSubtitleOf(doc, values) : undefined })
+    const byline = style.contentsBylines && !part ? chapterSubtitleOf(doc, values) : undefined
+    if (title) contents.push({ title, part, byline })
   }
   return stillWanted() ? contents : null
 }

@@ -83,6 +83,15 @@ test.each([
   expect(section!.xhtml).toContain(`<span class="running-title">${runningTitle}</span>`)
 })
 
+test('the name that the app gave a page is never printed', async () => {
+  const pages = [{ name: 'Untitled 2', text: 'a' }, { text: '# Sea' }]
+  const { pkg, warnings } = await builtBook([...pages, { kind: 'contents', text: '{{contents}}' }], { print: true })
+  expect(pkg.chapters.map(({ xhtml }) => xhtml).join()).not.toContain('Untitled')
+  expect(pkg.chapters[0]!.xhtml).toContain('first-chapter')
+  expect(pkg.chapters[2]!.xhtml.match(/<li>/g)).toHaveLength(1)
+  expect(warnings).toEqual(['“Untitled 2” has no title, so the contents leave it out.'])
+})
+
 test('words in another program’s HTML are in the book, or the author is told that they are not', async () => {
   const { pkg, warnings } = await builtBook([
     { name: 'Tide', text: '<p class="x">High</p>\n\n<div class="y">Low</div>' },

@@ -25,7 +25,8 @@ export function contentsOf(pages: IncludedPage[], { style, values }: PackageCont
 export function contentsXhtml(entries: ContentsEntry[], { target, pageHref }: PackageOptions): string {
   // The layout writes the page's number here.
   const folio = target === 'print' ? element('span', { class: CLASS.tocPage }, '000') : ''
-  const items = entries.map(({ title, id, part, byline }) => {
+  const titled = entries.filter(({ title }) => title)
+  const items = titled.map(({ title, id, part, byline }) => {
     const words = escapeHtml(title) + (byline && element('span', { class: CLASS.tocByline }, escapeHtml(byline)))
     const line = pageHref ? element('a', { href: pageHref(id) }, words + folio) : words
     return element('li', { class: part && CLASS.tocPart }, line)

@@ -1,7 +1,13 @@
 // Which pages go into the book.
 
 import { Fragment, type Node, type Schema } from '@tiptap/pm/model'
-import { ebookPageId, type PageKind, type PageWithText, readsAsChapter } from '../../shared/book/pages/pages'
+import {
+  ebookPageId,
+  isInContents,
+  type PageKind,
+  type PageWithText,
+  readsAsChapter,
+} from '../../shared/book/pages/pages'
 import { TEMPLATE_PLACEHOLDERS } from '../../shared/book/text/sampleLines'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { isPicture, isShown, type SpreadDesign } from '../../shared/spread/design'
@@ -86,9 +92,11 @@ export async function includedPages(
       tell('is a blank page: it is one in print, and is left out of the Kindle file.')
     else {
       const shown = { ...page, number: numbersOn(style) && page.kind === 'chapter' ? page.number : undefined }
+      const titles = pageTitles(doc, shown, style, values)
+      if (!titles.title && isInContents(page.kind)) tell('has no title, so the contents leave it out.')
       included.push({
         ...shown,
-        ...pageTitles(doc, shown, style, values),
+        ...titles,
         id: ebookPageId(included.length),
         doc,
         blank,

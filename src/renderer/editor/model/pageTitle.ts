@@ -3,7 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { BookValues } from '../../../shared/book/details/fieldValues'
 import { displayName } from '../../../shared/book/names'
-import { titleInName } from '../../../shared/book/numbering/typedNumbers'
+import { isMadeUpName, titleInName } from '../../../shared/book/numbering/typedNumbers'
 import type { BookStyle } from '../../../shared/bookStyle/bookStyle'
 import { chapterLabel, numberedTitle } from '../../../shared/bookStyle/chapterNumbers'
 import { squeeze } from '../../../shared/values'
@@ -41,7 +41,8 @@ function withoutNumberPrefix(name: string): string {
 function pageTitleOf(doc: Node, name: string, values: BookValues): string {
   const line =
     findNode(doc, (node) => is(node, 'heading') && node.attrs.level <= 3 && hasText(node)) ?? centredTitle(doc)
-  return line ? lineOf(line, values) : withoutNumberPrefix(displayName(name))
+  if (line) return lineOf(line, values)
+  return isMadeUpName(name) ? '' : withoutNumberPrefix(displayName(name))
 }
 
 export function chapterSubtitleOf(doc: Node, values: BookValues): string {
@@ -50,7 +51,7 @@ export function chapterSubtitleOf(doc: Node, values: BookValues): string {
 }
 
 export interface PageTitles {
-  /** "Chapter 3: The Sea" */
+  /** "Chapter 3: The Sea"; empty where neither the page nor its name has any. */
   title: string
   /** "The Sea" */
   runningTitle: string

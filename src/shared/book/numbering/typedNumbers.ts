@@ -192,11 +192,16 @@ export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
   return { text: above + (alone ? below.replace(BELOW_NUMBER, '') : kept + below), alone, ...formOf(found, alone) }
 }
 
+/** Whether a name is no more than what the app calls a new page. */
+export function isMadeUpName(name: string): boolean {
+  return /^(untitled( chapter)?( \d+)?)?$/i.test(spacedName(name))
+}
+
 /** Whether a name says nothing but a number, or "Untitled". */
 export function isNumberOnlyName(name: string): boolean {
   // The "03 " of "03 Chapter I" only keeps the files in order.
   const spaced = spacedName(name).replace(/^\d{2,3} (?=\S)/, '')
-  if (/^(untitled( chapter)?( \d+)?)?$/i.test(spaced)) return true
+  if (isMadeUpName(spaced)) return true
   const labelled = /^chapter /i.test(spaced)
   // The last number of "Chapter 2 2" only tells its file from another "Chapter 2".
   const rest = spaced.replace(/^(chapter \S+) [2-9]$/i, '$1').replace(/^chapter |[.:]$/gi, '')
