@@ -989,6 +989,14 @@ test.each([
     ),
     ['Chapter 1: Soil', 'Chapter 2: Rain'],
   ],
+  [
+    'the acts of a play, and its cast, but not the scenes that are set apart as much',
+    book(
+      ...['TIDES\nby Ann Lee', '\n\nCast', 'Ruth', 'Avi', 'Dan'],
+      ...['One', 'Two', 'Three'].flatMap((act) => [`\n\nAct ${act}`, '~', '\n\nNight', '~', '\n\nDay', '~']),
+    ),
+    ['Cast', 'Act One', 'Act Two', 'Act Three'],
+  ],
   ['nothing in a story with scenes', book('Salt\nby Ann Lee', '~', '\n\n“No!”', '~', '\n\nShe left.', '~'), []],
 ])('finds %s', (_, text, found) => {
   expect(titles(text)).toEqual(found)

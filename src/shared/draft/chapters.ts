@@ -69,7 +69,8 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   // Where most chapters have such headings, they are those of scenes.
   const inside = alike.filter((head) => head.line > from && !isFrame(head))
   const withScenes = new Set(inside.map((head) => chapters.findLast(({ line }) => line < head.line)))
-  const others = new Set([...(2 * withScenes.size > chapters.length ? [] : alike), ...free.filter(isFrame)])
+  const scenes = new Set(2 * withScenes.size > chapters.length ? inside : [])
+  const others = new Set([...alike.filter((head) => !scenes.has(head)), ...free.filter(isFrame)])
   return [...chapters, ...others].sort((a, b) => a.line - b.line)
 }
 
