@@ -46,18 +46,21 @@ async function writeChapters(
   // Only its file's name says that such a page is the dedication, or what a chapter without a heading is called.
   const [{ text: whole = '' } = {}, another] = chapters
   const isNamed = !another && (frontKindOf(from, countWords(whole)) !== undefined || !/^# /m.test(whole))
-  for (const { name, text, pictures, hasTable, kind } of chapters) {
-    const free = freeName(names, isNamed ? stemOf(from) : name, '.md')
+  for (const [at, { name, text, pictures, hasTable, kind }] of chapters.entries()) {
+    const isTitle = at === 0 && chapters.length > 1 && isTitlePage(text, title)
+    const isDedication = at === 1 && files[0]?.titlePage && isDedicationPage(text)
+    const titlePage = kind === 'front' || isTitle || isDedication
+    // A poem may have the name of its collection, and keeps it: the title page is no page of the book.
+    const below = titlePage ? chapters.slice(at + 1).map((chapter) => `${chapter.name}.md`) : []
+    const free = freeName([...names, ...below], isNamed ? stemOf(from) : name, '.md')
     names.push(free)
-    const isTitle = files.length === 0 && chapters.length > 1 && isTitlePage(text, title)
-    const isDedication = files.length === 1 && files[0]?.titlePage && isDedicationPage(text)
     await writeFile(join(folder, free), text, { flag: 'wx' })
     files.push({
       path: join(folder, free),
       from,
       ...(pictures.count > 0 && { pictures }),
       ...(hasTable && { hasTable }),
-      ...((kind === 'front' || isTitle || isDedication) && { titlePage: true }),
+      ...(titlePage && { titlePage }),
       ...(kind === 'part' && { part: true }),
     })
   }

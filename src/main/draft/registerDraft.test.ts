@@ -385,6 +385,13 @@ describe('Word files', () => {
     expect([pageNames(book), book.notes.map(({ name }) => name)]).toEqual([chapters, ['Rosa Delgado']])
   })
 
+  test('leave a poem the name that the title page has, too', async () => {
+    const poems = ['Salt', 'Tides', 'Rain'].flatMap((title) => [heading(title), paragraph('It began.')])
+    const body = [paragraph('Tides'), paragraph('by Ann Lee'), ...poems]
+    const { choose, create } = await withDraft({ 'a.docx': await docx(body) })
+    expect(pageNames(await create(await choose('a.docx')))).toEqual(['Salt', 'Tides', 'Rain'])
+  })
+
   test('may be a picture book, whose first pages name and dedicate it', async () => {
     const picture = paragraph(drawing('i.png'))
     const pages = [
