@@ -9,8 +9,11 @@ import { tempFolder } from '../support/tempFolder'
 
 test('the search fills the shelf, and its books are put into a series, archived and trashed', async () => {
   const home = tempFolder()
-  const { Salt } = writeBooks(
-    { Tides: { meta: { cover: 'front.png' }, files: { 'front.png': greyPng(600, 900) } }, Salt: {} },
+  const { Gunpowder } = writeBooks(
+    {
+      Tides: { meta: { cover: 'front.png' }, files: { 'front.png': greyPng(600, 900) } },
+      Gunpowder: { keys: { style: { theme: 'self-help' } } },
+    },
     join(home, 'Documents'),
   )
   const app = await launchApp({ home, env: { MRVA_BOOK_FOLDERS_TEST: join(home, 'shared') } })
@@ -27,6 +30,13 @@ test('the search fills the shelf, and its books are put into a series, archived 
   })
   expect(sizes).toEqual([280, 420, 92, 139])
   expect(await axeFaults(page)).toEqual([])
+  const linesOfTitle = await page.locator('.cover.made > span').evaluate(async (title) => {
+    await document.fonts.ready
+    const words = document.createRange()
+    words.selectNodeContents(title)
+    return words.getClientRects().length
+  })
+  expect(linesOfTitle).toBe(1)
 
   await choose('Tides', 'Series…')
   await page.getByLabel('The new series’ name').fill('The Sea')
@@ -35,11 +45,11 @@ test('the search fills the shelf, and its books are put into a series, archived 
   await page.getByLabel('Sort by').selectOption('Series')
   await page.getByRole('list', { name: 'The Sea' }).waitFor()
 
-  await choose('Salt', 'Remove')
+  await choose('Gunpowder', 'Remove')
   await page.getByLabel('Also move its folder to the Trash').check()
   await page.getByRole('button', { name: 'Move to Trash' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  expect(existsSync(Salt)).toBe(false)
+  expect(existsSync(Gunpowder)).toBe(false)
   await page.locator('[aria-label="Options for Tides"]:focus').waitFor()
 
   await choose('Tides', 'Archived')

@@ -10,6 +10,11 @@ const PLAIN_LOOK = { background: '#3d4654', ink: '#f4efe2', accent: '#c9a227' }
 /** In small letters: a capital takes up about half more. */
 const wordLength = (word: string) => word.length + (word.match(/\p{Lu}/gu) ?? []).length / 2
 
+/** By which the title of a cover without a picture finds its size. */
+export function longestWord(title: string): CSSProperties {
+  return { '--longest': Math.max(...title.split(/\s+/).map(wordLength)) } as CSSProperties
+}
+
 /** A book's cover picture in its trim's shape. Without a picture, its title in its theme's colours. */
 export function BookCover({ cover, size = 'trade6x9', theme, background, title, author }: Partial<ShelfBook>) {
   const { width, height } = PAGE_SIZES[size]
@@ -23,7 +28,7 @@ export function BookCover({ cover, size = 'trade6x9', theme, background, title, 
     '--cover-ground': look.background,
     '--cover-ink': look.ink,
     '--cover-accent': look.accent,
-    '--longest': Math.max(...(title ?? '').split(/\s+/).map(wordLength)),
+    ...longestWord(title ?? ''),
     fontFamily: themed?.font,
   } as CSSProperties
   const shape = height < width * 0.85 ? 'low' : height < width * 1.2 ? 'short' : undefined

@@ -1,7 +1,7 @@
-import type { CSSProperties } from 'react'
 import { localShortDate } from '../../shared/days'
 import type { JournalSummary } from '../../shared/shelf/journals'
 import { countText } from '../../shared/values'
+import { longestWord } from '../design/BookCover'
 import { Button, IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { Empty, Waiting } from '../design/messages'
@@ -77,6 +77,7 @@ interface SlotProps {
 function JournalSlot({ journal, place, actions: { busy, running, attempt } }: SlotProps) {
   const root = useGetRoot()
   const { folder, title, entries } = journal
+  const colors = JOURNAL_COLORS[place % JOURNAL_COLORS.length]
   const isOpen = useRoot(({ project }) => project?.folder === folder)
   return (
     <li className="slot" aria-current={isOpen || undefined}>
@@ -87,7 +88,7 @@ function JournalSlot({ journal, place, actions: { busy, running, attempt } }: Sl
         disabled={busy || isOpen}
         onClick={() => attempt(() => openJournal(root(), folder), folder)}
       >
-        <span className="cover made" style={JOURNAL_COLORS[place % JOURNAL_COLORS.length] as CSSProperties} aria-hidden>
+        <span className="cover made" style={{ ...colors, ...longestWord(title) }} aria-hidden>
           <span>{title}</span>
           <small>
             <Icon name="journals" />
