@@ -108,6 +108,7 @@ test('an exported wrap can be uploaded as the finished cover, and a file that is
   const { app, book, press } = await openDesigner()
   await press('Export for KDP')
   await app.page.getByText('Show the file').waitFor()
+  await app.page.locator('[aria-label="Export for KDP"]:focus').waitFor()
   const exported = readdirSync(join(book.root, 'Cover')).find((name) => name.endsWith('.pdf'))!
 
   await press('Upload', 'tab')

@@ -64,8 +64,9 @@ async function typeTitle(text: string) {
 test('a damaged design opens the start screen, and a theme starts a cover for the known pages', async () => {
   const { saved } = await openCover({ design: '{"layers": [', pages: 312 })
   await press('Midnight', 'radio')
-  await press(/Theme 3/)
-  await screen.findByRole('application')
+  act(() => screen.getByRole('button', { name: /Theme 3/ }).focus())
+  await userEvent.keyboard('{Enter}')
+  await waitFor(() => expect(canvas()).toHaveFocus())
   expect(await saved()).toMatchObject({ template: 'framed', scheme: 'midnight', pages: 312 })
   expect(screen.getByRole('button', { name: 'Undo' })).toBeDisabled()
 })

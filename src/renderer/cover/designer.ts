@@ -20,6 +20,7 @@ import { errorText, refuse } from '../../shared/errors'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { notHeld } from '../../shared/house/refusals'
 import { parseJson } from '../../shared/values'
+import { type FocusPlace, focusIsNowhere, focusPlace, returnTo } from '../design/focusPlace'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { ConfirmQuestion } from '../design/questions'
 import { detailsOf, shownDetails } from '../details/state'
@@ -122,6 +123,13 @@ export function printedDesign(state: DesignerState): CoverDesign {
 function readFoldedGroups(): string[] {
   const stored = parseJson(readLocal(STORAGE_KEYS.folded) ?? '')
   return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : ['box']
+}
+
+/** A task disables the button that began it, which then loses the focus. The start screen's are gone afterwards. */
+function goOnFrom(place: FocusPlace): void {
+  returnTo(place)
+  if (focusIsNowhere() && !place.element?.isConnected)
+    document.querySelector<HTMLElement>('.cover-canvas')?.focus({ preventScroll: true })
 }
 
 export class Designer {
@@ -338,6 +346,7 @@ export class Designer {
   /** One task at a time. Its failure becomes the problem line. */
   async runTask(name: string, work: () => Promise<unknown>): Promise<void> {
     if (this.state.busy) return
+    const place = focusPlace()
     this.set({ busy: name, problem: null, notice: null })
     try {
       await work()
@@ -345,6 +354,7 @@ export class Designer {
       this.set({ problem: errorText(failure) })
     } finally {
       this.set({ busy: null })
+      requestAnimationFrame(() => goOnFrom(place))
     }
   }
 
