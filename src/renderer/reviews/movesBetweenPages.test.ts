@@ -55,6 +55,23 @@ test('an undo takes a move back from both pages, though the author has written i
   expect(book.pages('Ebb', 'Flood')).toEqual([hers, FLOOD])
 })
 
+test('what the author has cut of a scene stays cut, whatever she decides of the rest', async () => {
+  const book = await reviewedBook({ Ebb: ['Low.', SOUP, NETS, MAN], Flood: FLOOD })
+  await book.returned({ Ebb: ['Low.'], Flood: [...FLOOD, SOUP, NETS, MAN] })
+  await book.open('Ebb')
+  const hers = ['Low.', SOUP, MAN]
+  await book.rewrite('Ebb', hers)
+  await book.open('Flood')
+  await book.accept()
+  await book.undo()
+  expect(book.pages('Ebb', 'Flood')).toEqual([hers, FLOOD])
+  await book.redo()
+  expect(book.pages('Ebb', 'Flood')).toEqual([['Low.'], [...FLOOD, SOUP, MAN]])
+  await book.undo()
+  await book.reject()
+  expect([book.pages('Ebb', 'Flood'), book.notices()]).toEqual([[hers, FLOOD], []])
+})
+
 test('a move that was taken back and refused is made again by redo, on both pages', async () => {
   const book = await reviewedBook(SENT)
   await book.review(MOVE)
@@ -194,6 +211,18 @@ test.each<[string, { sent?: Pages; hers?: Pages; edits?: Edit[]; others?: Edit[]
       edits: [...cut(SOUP, MAN), behind('Flood', 'She ran.', SOUP, MAN)],
     },
     [['Low.', LOW], [...FLOOD, SOUP, MAN], SLACK],
+  ],
+  [
+    'without the line of its scene that she cuts',
+    {
+      sent: { Ebb: ['Low.', SOUP, YES, '“Yes,” he said.', MAN] },
+      hers: { Ebb: ['Low.', SOUP, '“Yes,” he said.', MAN] },
+      edits: [
+        ...cut(SOUP, YES, '“Yes,” he said.', MAN),
+        behind('Flood', 'She ran.', SOUP, YES, '“Yes,” he said.', MAN),
+      ],
+    },
+    [['Low.'], [...FLOOD, SOUP, '“Yes,” he said.', MAN], SLACK],
   ],
   [
     'from the one to which she has joined it',

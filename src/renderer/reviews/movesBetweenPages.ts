@@ -58,7 +58,7 @@ export async function prepareMoves(root: Root, changes: readonly ProposedChange[
   // The author may have decided some while the pages were read.
   const reviews = reviewsOf(latest(root))
   const moving = movingIn(reviews.changes, changesNow(root, changes))
-  const { words, lost } = arriving(moving, cuts)
+  const { words, lost } = arriving(reviews.changes, moving, cuts)
   // Marks with the same words stay.
   for (const [id, now] of words) if (isKnown(reviews.changes.get(id)?.edit ?? {}, now)) words.delete(id)
   reviews.noteEdits(words)
@@ -95,7 +95,7 @@ export async function makeInFiles(
     for (const [id, cut] of cutsOn(page.doc, undecidedOn(all, file))) cuts.set(id, cut)
   }
   const isMoving = (change: ProposedChange) => isUndecided(change) || cuts.has(change.edit.id)
-  const { words, lost } = arriving(withTied(all, changes).filter(isMoving), cuts)
+  const { words, lost } = arriving(all, withTied(all, changes).filter(isMoving), cuts)
   const isLost = ({ edit }: ProposedChange) => lost.has(edit.decision)
   const made = pages.map((page) => {
     const ofPage = changes.filter((change) => change.file === page.file && !isLost(change))
@@ -162,20 +162,20 @@ async function putBack(root: Root, changes: readonly ProposedChange[]): Promise<
  */
 export async function followDecisions(root: Root, ids: readonly string[], before: EditorState): Promise<void> {
   const { changes } = reviewsOf(latest(root))
+  const { pages } = madeOn(latest(root))
   const { editor, pageSession } = latest(root)
   const { doc } = editor.state
-  const [here, toMake, toUndo]: [ProposedChange[], ProposedChange[], ProposedChange[]] = [[], [], []]
+  const [toMake, toUndo]: [ProposedChange[], ProposedChange[]] = [[], []]
   for (const [, group] of groupBy(withTied(changes, changesById(changes, ids)), ({ edit }) => edit.decision)) {
     const own = group.filter(({ edit, file }) => edit.decision && file === pageSession.openFile)
     const others = group.filter((change) => !own.includes(change))
     if (own.length === 0) continue
-    here.push(...own)
     if (own.every(({ status }) => status === 'accepted'))
       toMake.push(...others.filter((change) => isUndecided(change) || change.status === 'rejected'))
-    else toUndo.push(...others.filter(({ status }) => status === 'accepted'))
+    else toUndo.push(...others.filter(({ edit, status }) => status === 'accepted' && pages.has(edit.id)))
   }
   if (toMake.length + toUndo.length === 0) return
-  const says = await makeInFiles(root, toMake, cutsOn(before.doc, here, before)).then(
+  const says = await makeInFiles(root, toMake, cutsOn(before.doc, changesById(changes, ids), before)).then(
     (lost) => {
       reviewsOf(latest(root)).setStatuses(withStatus(lost, 'gone'))
       return lost.length > 0 && leftSays(root)

@@ -13,7 +13,7 @@ import { suggestionItems } from '../editor/review/liveSuggestions'
 import { asItWillStand, type PlaceableEdit } from '../editor/review/placing'
 import { shifted } from '../editor/review/ranges'
 import { textBlocksOf } from '../editor/review/textBlocks'
-import { editsOf, type ProposedChange } from './change'
+import { type Changes, editsOf, type ProposedChange } from './change'
 import type { Arriving } from './state'
 
 /** What a change takes out of its page, as that stands. */
@@ -44,36 +44,40 @@ export function cutsOn(doc: Node, changes: readonly ProposedChange[], state?: Ed
 }
 
 /** What a change brings, with what the author has corrected of it on its own page. Undefined where that cannot be told. */
-function inHerWords({ rebased, ...edit }: PlaceableEdit, takers: readonly [PlaceableEdit, Cut][]): string | undefined {
+function inHerWords({ rebased, ...edit }: PlaceableEdit, takers: readonly [PlaceableEdit, Cut?][]): string | undefined {
   const { find, replace } = rebased ?? edit
-  const taken = takers.map(([taker, { words }]) => ({
+  const taken = takers.map(([taker, cut]) => ({
     was: wordsTaken(suggestionEdits(taker.find, taker.replace)),
     wished: '',
-    own: [words],
+    own: [cut?.words ?? ''],
   }))
   if (taken.every(({ was, own }) => was === own[0])) return replace
   const merged = mergedTogether([{ was: find, wished: replace, own: [find] }, ...taken])
   return merged?.isWhole ? merged.made[0]?.pages[0]?.join(PARAGRAPH_BREAK) : undefined
 }
 
-/** What all these moves bring, by the ids of their changes, and those of them that have no place on one of their pages. */
-export function arriving(moving: readonly ProposedChange[], cuts: ReadonlyMap<string, Cut>) {
+/**
+ * What all these moves bring, by the ids of their changes, and those of them that have no place on one of their pages. What she has cut
+ * herself does not come.
+ */
+export function arriving(changes: Changes, moving: readonly ProposedChange[], cuts: ReadonlyMap<string, Cut>) {
   const takers = groupBy(
-    moving.flatMap(({ edit, file }) => (edit.movesTo ?? []).map((id) => ({ id, edit, file }))),
+    [...changes.values()].flatMap(({ edit, file }) => (edit.movesTo ?? []).map((id) => ({ id, edit, file }))),
     ({ id }) => id,
   )
   const words = new Map<string, Arriving>()
   const lost = new Set<string | undefined>()
   for (const { edit, file } of moving) {
-    const from = (takers.get(edit.id) ?? []).flatMap((taker): [PlaceableEdit, Cut][] => {
-      const cut = taker.file === file ? undefined : cuts.get(taker.edit.id)
-      return cut ? [[taker.edit, cut]] : []
-    })
-    const brings = inHerWords(edit, from)
+    const from = (takers.get(edit.id) ?? []).flatMap((taker): [PlaceableEdit, Cut?][] =>
+      taker.file === file ? [] : [[taker.edit, cuts.get(taker.edit.id)]],
+    )
+    const takenFrom = from.flatMap(([, cut]) => cut ?? [])
+    // None takes anything while an undo is on its way to their pages.
+    const brings = inHerWords(edit, takenFrom.length > 0 ? from : [])
     if (!cuts.has(edit.id) || brings === undefined) lost.add(edit.decision)
-    if (from.length > 0)
+    if (takenFrom.length > 0)
       words.set(edit.id, {
-        takenFrom: from.map(([, cut]) => cut),
+        takenFrom,
         brings: brings === (edit.rebased ?? edit).replace ? undefined : brings,
       })
   }

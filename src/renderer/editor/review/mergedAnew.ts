@@ -133,7 +133,8 @@ function followedIn(doc: Node, items: readonly Begun[]): Followed[] {
   // Where she has brought both ends of a move together, each might do all of it.
   const meet = shown.some((one, index) => shown.slice(index + 1).some((other) => clash(one, other)))
   if (meet) return items.map((was) => ({ was, now: withoutMark(was) }))
-  const isMade = merged.isWhole && followed.every((one) => one.isMade)
+  // Of what goes to another page, she has cut all.
+  const isMade = merged.isWhole && leaving.length === 0 && followed.every((one) => one.isMade)
   return followed.map((one) => ({ ...one, isMade: one.isMade && merged.isWhole && (isMade || shown.length > 0) }))
 }
 
@@ -147,7 +148,7 @@ function whereWhole(was: Begun, texts: readonly string[]): Followed[] {
 
 /** `texts` are what she has in each of its ranges, and `wanted` the paragraphs that the merge has put there. */
 function withMerged(doc: Node, was: Begun, texts: readonly string[], wanted: readonly string[][]): Followed {
-  const { passage, standsOn, movesTo, style } = was
+  const { passage, standsOn, style } = was
   const edits = passage.ranges.flatMap((range, index) =>
     editsTo(doc, range, wanted[index]?.join(PARAGRAPH_BREAK) ?? ''),
   )
@@ -156,9 +157,8 @@ function withMerged(doc: Node, was: Begun, texts: readonly string[], wanted: rea
   const leavesPart = standsOn !== undefined && wanted.flat().some((line) => !own.includes(line))
   if (edits.length > 0) return { was, now: leavesPart ? withoutMark(was) : withEdits(doc, was, edits) }
   const isHers = own.length > 0 && own.join() === linesOf(withoutEnds(passage.wished)).join()
-  // Where she has corrected them first, she may have taken them elsewhere. What moves was not to be deleted.
-  const onlyCuts =
-    !style && !movesTo?.length && passage.item.edits.every(({ gone, insert }) => gone.trim() && !insert.trim())
+  // Where she has corrected them first, she may have taken them elsewhere.
+  const onlyCuts = !style && passage.item.edits.every(({ gone, insert }) => gone.trim() && !insert.trim())
   return { was, now: withoutMark(was), isMade: isHers || (onlyCuts && isShown(was)) }
 }
 
