@@ -140,6 +140,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     'which your book does not have now, there would be: “A dog barked',
   ],
   [
+    'paragraphs that she has joined stay so where he continues the first',
+    { A: [SLEPT, NOON, WIND] },
+    { A: [SLEPT, `${NOON} ${WIND}`] },
+    { A: [SLEPT, `${NOON} ${NEW}`, WIND] },
+    { A: [SLEPT, `${NOON} ${NEW} ${WIND}`] },
+  ],
+  [
     'of two lines that are alike, that goes which he has moved',
     { A: [SLEPT, YES, RAN, ASKED, YES] },
     { A: [SLEPT, YES, RAN, ASKED, YES, NEW] },
@@ -718,6 +725,13 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
     'rejected',
     { A: [SLEPT, WIND, NOON], B: [ASKED, RAN], C: [YES, `${ONE} So?`] },
     { A: [SLEPT, WIND, NOON], B: [ASKED, RAN], C: [YES, `${ONE} So?`] },
+  ],
+  [
+    'what he writes between paragraphs that she has not let him join',
+    { A: [SLEPT, `${WIND} ${NOON}`], B: [ASKED, RAN] },
+    'rejected',
+    { A: [`${WIND} ${NEW} ${NOON}`, SLEPT], B: [ASKED, RAN] },
+    { A: [`${WIND} ${NEW}`, NOON, SLEPT], B: [ASKED, RAN] },
   ],
   [
     'what he has taken back',

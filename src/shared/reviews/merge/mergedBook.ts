@@ -245,7 +245,10 @@ function pagesOf(
     const said = cluster.filter((item) => words.get(item))
     if (said.length === 0) continue
     let isJoined = paragraph.map((one) => areTogether(one, own)).findLast((one) => one !== undefined)
-    paragraph = isJoined ? [...paragraph, own] : [own]
+    if (!isJoined) paragraph = []
+    // Where what is new stands tells nothing of the border between two that were there.
+    if (own.was.length > 0) paragraph.push(own)
+    else paragraph.unshift(own)
     for (const [index, item] of said.entries()) {
       if (index > 0) {
         isJoined = areTogetherIn('hers', said[index - 1] as Passage, item)
