@@ -209,6 +209,13 @@ test.each([
     '“Where is the lamp?” asked Tom.|Ann sang.|“Not here.” Nell sat.|It rained all day.',
   ],
   [
+    'parts one from the next, with which he moves it',
+    'Nell sat on the quay.|No.|No. She went home for the night.|Tom sang all day.',
+    'Nell sat on the quay.|No.|No.|She went home for the night.|Tom sang all day.',
+    'Nell sat on the quay.|No. She went home for the night.|No.|Tom sang all day.',
+    'Nell sat on the quay.|No.|She went home for the night.|No.|Tom sang all day.',
+  ],
+  [
     'joins two copies, of which he puts one before a sentence that she has changed',
     'So.|Lamps out.|Lamps out.|B|Lamps out.|Nell took the old boat down to the quay.',
     'So.|Lamps out. Lamps out.|B|Lamps out.|Nell took the boat to the quay.',

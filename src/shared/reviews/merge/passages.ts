@@ -172,11 +172,14 @@ function sameTexts(before: readonly Sentence[], after: readonly Sentence[], know
   const now = byText(free)
   for (const [text, [one, second]] of byText(left))
     if (!second && one?.isPhrase && now.get(text)?.length === 1) pair(one, now.get(text)?.[0])
-  eachBeside(([one, same], next, other) => {
-    if (!next || next.text !== other?.text) return
-    const areJoined = one.paragraph === next.paragraph && same.paragraph === other.paragraph
-    if (areJoined || next.line.includes(other.line) || other.line.includes(next.line)) pair(next, other)
-  })
+  // Of lines that are alike, first the one whose whole paragraph is the same.
+  for (const mayBeJoined of [false, true])
+    eachBeside(([one, same], next, other) => {
+      if (!next || next.text !== other?.text) return
+      const areJoined = one.paragraph === next.paragraph && same.paragraph === other.paragraph
+      const isIn = mayBeJoined && (next.line.includes(other.line) || other.line.includes(next.line))
+      if (areJoined || next.line === other.line || isIn) pair(next, other)
+    })
   return { pairs, left, free, pair, eachBeside, onEachPage }
 }
 
