@@ -111,6 +111,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [`${WIND} ${RAN}`, ONE, `${NOON} ${ONE}`, SLEPT] },
   ],
   [
+    'a paragraph that he repeats comes in above one that has its last words now',
+    { A: [`${NOON} ${RAN}`, WIND] },
+    { A: [`${NOON} ${RAN}`, WIND, SLEPT] },
+    { A: [NOON, NOON, `${RAN} ${WIND}`] },
+    { A: [NOON, NOON, `${RAN} ${WIND}`, SLEPT] },
+  ],
+  [
     'a new sentence stays with the one before it',
     { A: [`${NOON} ${RAN}`], B: [NEW] },
     { A: [RAN], B: [`${NEW} ${NOON}`] },

@@ -17,11 +17,13 @@ export const paragraphsOf = (text: string, { format }: Pick<ProjectRecord, 'form
 
 type Stretch = Pick<TextEdit, 'from' | 'to'> & Partial<TextEdit>
 
-const addsParagraph = ({ insert = '' }: Stretch) => insert.startsWith(PARAGRAPH_BREAK)
+/** At one place, a new paragraph comes before the words that begin the next one, or behind those that end the last. */
+const rankOf = ({ insert = '' }: Stretch) =>
+  Number(insert.startsWith(PARAGRAPH_BREAK)) - Number(insert.endsWith(PARAGRAPH_BREAK))
 
-/** Two insertions at one place do, too, but for words that end a paragraph and one that follows it. */
+/** Two insertions at one place do, too, but for words and a paragraph. */
 const meet = (a: Stretch, b: Stretch) =>
-  (a.from < b.to && b.from < a.to) || (a.from === b.from && a.to === b.to && addsParagraph(a) === addsParagraph(b))
+  (a.from < b.to && b.from < a.to) || (a.from === b.from && a.to === b.to && rankOf(a) === rankOf(b))
 
 /** The paragraphs with these edits made. */
 export const made = (paragraphs: string[], edits: readonly DraftEdit[]) => withEdits(paragraphs, edits).lines
@@ -56,7 +58,7 @@ export function withEdits<E extends DraftEdit>(
     if (isFree) changes.push(...own)
     ;(isFree ? now : later).push(edit)
   }
-  changes.sort((a, b) => a.from - b.from || a.to - b.to || Number(addsParagraph(a)) - Number(addsParagraph(b)))
+  changes.sort((a, b) => a.from - b.from || a.to - b.to || rankOf(a) - rankOf(b))
   const { lines, done } = withEdits(linesOf(withEditsMade(text, changes)), later)
   return { lines, done: [...now, ...done] }
 }
