@@ -586,6 +586,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT], B: [ASKED, NOON] },
   ],
   [
+    'a paragraph that two pages have is cut on one, and she has put another in its place on the other',
+    { A: [SLEPT, NOON], B: [ASKED, NOON] },
+    { A: [SLEPT, NOON], B: [ASKED, WIND] },
+    { A: [SLEPT], B: [ASKED, NOON] },
+    { A: [SLEPT], B: [ASKED, NOON, WIND] },
+  ],
+  [
     'pages exchange paragraphs',
     { A: [SLEPT, NOON], B: [ASKED, WIND] },
     { A: [SLEPT, NINE], B: [ASKED, SHUT] },
