@@ -274,3 +274,26 @@ test.each([
   const sent = [[TIDE, BELL, NETS, RAIN]]
   expect(mergedBook({ was: [[TIDE, NETS, RAIN]], his: sent, hers: [hers] }, { sent }).pages).toEqual([hers])
 })
+
+const LONG = 'The tide went out before noon and somebody had rung the old bell at the quay.'
+
+test.each([
+  [
+    'lost, where he replaces what he had left of a sentence that she has kept',
+    [NETS, LONG, RAIN],
+    [NETS, 'Somebody had rung the old bell at the quay.', RAIN, TIDE],
+    [NETS, NEW, RAIN, TIDE],
+    [NETS, LONG, RAIN],
+  ],
+  [
+    'brought back, where he joins what she has cut to a sentence that she has left',
+    [NETS, BELL, RAIN],
+    [NETS, BELL, RAIN],
+    [NETS, 'It rained all night on the island, and somebody had rung the old bell.'],
+    [NETS, RAIN],
+  ],
+])('when he returns his copy again, no words are %s', (_, sent, was, his, hers) => {
+  const { pages, told } = mergedBook({ was: [was], his: [his], hers: [hers] }, { sent: [sent] })
+  expect(pages).toEqual([hers])
+  expect(told).toHaveLength(1)
+})

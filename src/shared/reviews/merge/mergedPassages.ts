@@ -3,7 +3,7 @@
 import { cached, groupBy, tiedTogether } from '../../values'
 import { bareText, phrasesIn, wordsIn } from '../text/phrases'
 import { mergedWords } from './mergedWords'
-import { type Passage, SIDES, textOf } from './passages'
+import { type Passage, SIDES, type Side, textOf } from './passages'
 
 /** A passage in the three texts. */
 interface Version {
@@ -16,10 +16,12 @@ interface Version {
   both: string | undefined
 }
 
-/** The passages that have lost a phrase, or have got it. */
-interface Exchange {
-  from?: Version
-  to: Version[]
+type Phrases = Set<string>
+
+/** A phrase of a passage that either has changed, and which of its texts have it. */
+interface Held extends Record<Side | 'both', boolean> {
+  phrase: string
+  one: Version
 }
 
 /** What is not made of his. */
@@ -43,30 +45,40 @@ export function mergedPassages(
     const both = isOfEach ? undefined : (mergedWords(was, his, hers) ?? (isKept ? his : undefined))
     return { passage, at, was, his, hers, both }
   })
-  const [byHim, byHer] = [exchangesIn(all, 'his'), exchangesIn(all, 'hers')]
   const isOnce = cached(onceSearch(was))
-  const endsOf = ({ from, to }: Exchange) => (from ? [from, ...to] : to)
-  const isMove = ({ from, to }: Exchange) => from !== undefined && to.length > 0
-  const placesOf = (exchange: Exchange) => String(endsOf(exchange).map(({ at }) => at))
-
-  // One of them may have taken words elsewhere that the other has deleted, or put in another place.
-  const clashing = [...byHim].filter(([phrase, his]) => {
-    const hers = byHer.get(phrase)
-    return hers && (isMove(his) || isMove(hers)) && placesOf(his) !== placesOf(hers) && isOnce(phrase)
-  })
-  // What he has taken from one passage into another is in both, or in none. So is a quotation mark.
-  const taken = [...byHim].filter(([phrase, exchange]) => isMove(exchange) && isOnce(phrase))
+  const phrases = [...groupBy(all.flatMap(phrasesOf), ({ phrase }) => phrase)]
+  // A quotation mark that he has taken from one passage into the next is in both, or in none.
   const movesMark = ({ was, his }: Version) => was !== his && lacksMark(was) !== lacksMark(his)
   const marks = all.flatMap((one, index) => {
     const next = all[index + 1]
     return next && movesMark(one) && movesMark(next) ? [[one, next]] : []
   })
-  const together = tiedTogether([...taken.map(([, exchange]) => endsOf(exchange)), ...marks])
-  const unmade = [...all.filter(({ both }) => both === undefined), ...clashing.flatMap(([, his]) => endsOf(his))]
-  const refused = new Set(unmade.flatMap((one) => together.get(one) ?? one))
-  const moved = taken.flatMap(([phrase, { from, to }]) =>
-    from && !refused.has(from) ? to.map((other) => ({ phrase, from, to: other })) : [],
-  )
+  const together = tiedTogether(marks)
+  const refused = new Set<Version>()
+  function refuse(one: Version) {
+    for (const other of together.get(one) ?? [one]) refused.add(other)
+  }
+  for (const one of all) if (one.both === undefined) refuse(one)
+
+  const isNow = ({ one, hers, both }: Held) => (refused.has(one) ? hers : both)
+  /** What both have left stands in the result, and nothing more often than their changes make it. */
+  function isRight(held: readonly Held[]): boolean {
+    const timesIn = (side: Side) => held.filter((one) => one[side]).length
+    const [his, hers, now] = [timesIn('his'), timesIn('hers'), held.filter(isNow).length]
+    return now >= Math.min(his, hers) && now <= Math.max(0, his + hers - timesIn('was'))
+  }
+  // Where his changes would lose or double words, hers stay. What he has taken from there into another passage is then asked again.
+  for (let size = -1; size < refused.size; ) {
+    size = refused.size
+    for (const [phrase, held] of phrases)
+      if (!isRight(held) && isOnce(phrase))
+        for (const one of held) if (one.was !== one.his || one.hers !== isNow(one)) refuse(one.one)
+  }
+  const moved = phrases.flatMap(([phrase, held]) => {
+    const from = held.find(({ one, was, his }) => was && !his && !refused.has(one))
+    const to = held.filter(({ was, his }) => his && !was)
+    return from && to.length > 0 && isOnce(phrase) ? to.map(({ one }) => ({ phrase, from: from.one, to: one })) : []
+  })
   return {
     words: new Map(all.map((one) => [one.passage, refused.has(one) ? one.hers : (one.both ?? '')])),
     told: all
@@ -87,21 +99,18 @@ const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})
 /** Whether one of them opens or closes nothing. */
 const lacksMark = (text: string) => (text.match(PAIRED_MARKS) ?? []).length % 2 === 1
 
-/** What the phrases have lost and got that one of the two has changed. */
-function exchangesIn(all: readonly Version[], side: 'his' | 'hers'): Map<string, Exchange> {
-  const exchanges = new Map<string, Exchange>()
-  for (const one of all) {
-    if (one.was === one[side]) continue
-    const [before, after] = [one.was, one[side]].map((text) => phrasesIn(wordsIn(text))) as [Set<string>, Set<string>]
-    for (const phrase of new Set([...before, ...after])) {
-      if (before.has(phrase) === after.has(phrase)) continue
-      const exchange = exchanges.get(phrase) ?? { to: [] }
-      if (before.has(phrase)) exchange.from = one
-      else exchange.to.push(one)
-      exchanges.set(phrase, exchange)
-    }
-  }
-  return exchanges
+function phrasesOf(one: Version): Held[] {
+  if (one.his === one.was && one.hers === one.was) return []
+  const texts = [one.was, one.his, one.hers, one.both ?? '']
+  const [was, his, hers, both] = texts.map((text) => phrasesIn(wordsIn(text))) as [Phrases, Phrases, Phrases, Phrases]
+  return [...new Set([...was, ...his, ...hers])].map((phrase) => ({
+    phrase,
+    one,
+    was: was.has(phrase),
+    his: his.has(phrase),
+    hers: hers.has(phrase),
+    both: both.has(phrase),
+  }))
 }
 
 /** Returns whether the book had a phrase once. Otherwise it may have come from anywhere. */
