@@ -372,6 +372,16 @@ test.each([
 )
 
 test.each([
+  ['table’s row', 'Knife\n\nBread'],
+  ['table', 'Rope\n\nLamp\n\nKnife\n\nBread'],
+])('a %s that the editor cuts goes as one, also where the author has written below it', async (_, cells) => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': `${TABLE}\n\n${DUG}` })
+  write({ 'Chapters/A.md': `${TABLE}\n\n${RAIN}` })
+  const { edits } = await open({ edits: [change('A', cells, '')] })
+  expect(edits).toMatchObject([{ find: cells, replace: '' }])
+})
+
+test.each([
   ['put another page’s above it', [RAIN]],
   ['deleted the one above it', []],
 ])('a paragraph that moves above a table does not go into its first cell where the author has %s', async (_, above) => {

@@ -61,7 +61,10 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
     const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
     const steps: Step[] = []
     if (j < leading) steps.push({ kind: 'add', gone: [i, i], came: [j, leading] })
-    for (let cut = i; cut < nextI; cut++) steps.push({ kind: 'cut', gone: [cut, cut + 1], came: [leading, leading] })
+    for (let cut = i; cut < nextI; cut++) {
+      const last = cut > i && was[cut - 1]?.walled && was[cut]?.walled ? steps.pop() : undefined
+      steps.push({ kind: 'cut', gone: [last?.gone[0] ?? cut, cut + 1], came: [leading, leading] })
+    }
     if (leading < nextJ) steps.push({ kind: 'add', gone: [nextI, nextI], came: [leading, nextJ], leads: true })
     return steps
   })
