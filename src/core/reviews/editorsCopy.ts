@@ -8,7 +8,7 @@ import { looseText } from '../../shared/reviews/text/locate'
 import { cached, groupBy, squeeze } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { readPageText } from '../book/pages/pageStore'
-import { made, paragraphsOf, withEdits } from './pageParagraphs'
+import { editsTo, made, paragraphsOf, withEdits } from './pageParagraphs'
 import { pageFinder, pagesOfCopy, withFiles } from './reviewedFiles'
 import { fileOfNewPage, withoutTitle } from './reviewPages'
 
@@ -75,19 +75,16 @@ export function pagesWithEdits(texts: Texts, review: Pick<Review, 'edits' | 'ren
 }
 
 async function pagesSent(project: ProjectRecord, review: Review, asSent: Texts, asReturned?: Texts) {
-  const now = new Map([...(asReturned ?? [])].map(([file, text]) => [file, paragraphsOf(text, project)]))
-  const standing = new Set([...now.values()].flat())
+  const editsNow = asReturned && editsTo(project, asReturned)
   const { filesOf } = await pageFinder(project, review)
-  return pagesWithEdits(asSent, review).map(({ name, sentAs, folder, text, edits }): CopyPage => {
+  return pagesWithEdits(asSent, review).map(({ name, sentAs, folder, text, edits: told }): CopyPage => {
     const was = paragraphsOf(text, project)
     const files = filesOf(name)
     const file = files.find((one) => folderOf(one) === folder) ?? files[0] ?? ''
     // A review tells of it in no other way.
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
-    if (!asReturned) return { name, sentAs, file, was, now: made(was, edits), edits, isRemoved }
-    // Of a page that is removed, only what stands elsewhere goes.
-    const left = now.get(`${folder}/${name}.md`) ?? was.filter((line) => !standing.has(line))
-    return { name, sentAs, file, was, now: left, isRemoved }
+    const edits = editsNow?.(name, folder, text) ?? told
+    return { name, sentAs, file, was, now: made(was, edits), edits, isRemoved }
   })
 }
 

@@ -27,9 +27,7 @@ export function knownIn(
   })
   return {
     holders: new Map(
-      hers.flatMap(({ text, inTable, list }) =>
-        inTable || list ? [[text.trim(), inTable ? 'cell' : 'list'] as const] : [],
-      ),
+      hers.flatMap(({ text, cell, list }) => (cell || list ? [[text.trim(), cell ? 'cell' : 'list'] as const] : [])),
     ),
     headings: new Set([...headings, ...reworded, ...headingsIn(returned)]),
   }

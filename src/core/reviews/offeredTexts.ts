@@ -4,7 +4,6 @@
 import { inFolder } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { parseNote } from '../../shared/book/text/notes'
-import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import type { RenamedPage } from '../../shared/reviews/review'
 import { alignedStretches } from '../../shared/reviews/text/align'
 import { PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
@@ -12,11 +11,10 @@ import { readPageText } from '../book/pages/pageStore'
 import type { Texts } from './editorsCopy'
 import { footnoteReader } from './newPages/footnotes'
 import { newPageWriter } from './newPages/newPageText'
-import { made, paragraphsOf } from './pageParagraphs'
+import { editsTo, made, paragraphsOf } from './pageParagraphs'
 import { pagesOfCopy } from './reviewedFiles'
 
 const isNote = (paragraph: string) => !!parseNote(paragraph.trim())
-const asParagraphs = (lines: readonly string[]) => lines.map((text) => ({ text }))
 
 /** Before and after all of a page's paragraphs. */
 const EDGE = '\0'
@@ -42,7 +40,7 @@ export async function offeredTexts(
   const write = newPageWriter(project, [...was.values()], [...was.values()])
   const { bodyOf, withBody } = footnoteReader(project)
   const gap = project.format === 'classic' ? '\n' : PARAGRAPH_BREAK
-  const standing = new Set([...now.values()].flatMap((text) => paragraphsOf(text, project)))
+  const editsNow = editsTo(project, now)
   const offered = new Map(now)
   for (const { name, folder, text } of pagesOfCopy(was, { renamed })) {
     const file = inFolder(folder, `${name}.md`)
@@ -50,11 +48,7 @@ export async function offeredTexts(
     const hers = await readPageText(project.folder, file).catch(() => undefined)
     if (theirs === text || (theirs ?? hers) === undefined) continue
     const page = withBody(text, withOwn(bodyOf(text), bodyOf(theirs ?? text), bodyOf(hers ?? ''), gap)).text
-    const lines = paragraphsOf(page, project)
-    // Of a page that the house has removed, only what stands elsewhere goes.
-    const wanted = theirs === undefined ? lines.filter((line) => !standing.has(line)) : paragraphsOf(theirs, project)
-    const { edits } = pageEditsFromCopy(name, asParagraphs(lines), asParagraphs(wanted))
-    offered.set(file, write(page, made(lines, edits)))
+    offered.set(file, write(page, made(paragraphsOf(page, project), editsNow(name, folder, page))))
   }
   return offered
 }

@@ -1,7 +1,10 @@
 // A page as the texts of its paragraphs, and what some edits make of them.
 
+import { inFolder } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
+import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
+import type { PageParagraph } from '../../shared/reviews/fromCopy/pageSteps'
 import { shareWords } from '../../shared/reviews/merge/movedTogether'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { quotesPart } from '../../shared/reviews/placing/quotedEdit'
@@ -14,6 +17,29 @@ import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/revi
 export const paragraphsIn = (blocks: readonly ReadBlock[]) => blocks.flatMap(({ text }) => text.trim() || [])
 export const paragraphsOf = (text: string, { format }: Pick<ProjectRecord, 'format'>) =>
   paragraphsIn(pageBlocks(text, format))
+
+function paragraphsToCompare(text: string, { format }: Pick<ProjectRecord, 'format'>): PageParagraph[] {
+  const blocks = pageBlocks(text, format).filter(({ text }) => text.trim())
+  return blocks.map(({ text, heading, cell, list }, index) => {
+    const last = blocks[index - 1]
+    const walled = cell !== last?.cell
+    return { text: text.trim(), heading, cell, walled, apart: walled || list !== last?.list }
+  })
+}
+
+/**
+ * Returns what a review can bring an author of these texts, which a publishing house has of her pages now. Of a page that it has
+ * removed, only what stands elsewhere goes.
+ */
+export function editsTo(project: Pick<ProjectRecord, 'format'>, now: ReadonlyMap<string, string>) {
+  const pages = new Map([...now].map(([file, text]) => [file, paragraphsToCompare(text, project)]))
+  const standing = new Set([...pages.values()].flat().map(({ text }) => text))
+  return (name: string, folder: string, text: string): SuggestedEdit[] => {
+    const was = paragraphsToCompare(text, project)
+    const left = pages.get(inFolder(folder, `${name}.md`)) ?? was.filter(({ text }) => !standing.has(text))
+    return pageEditsFromCopy(name, was, left).edits.map((edit) => ({ ...edit, id: crypto.randomUUID() }))
+  }
+}
 
 type Stretch = Pick<TextEdit, 'from' | 'to'> & Partial<TextEdit>
 

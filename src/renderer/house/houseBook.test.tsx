@@ -519,12 +519,19 @@ test('an author returns her own words, and nothing of the changes that she has n
 const SCENES = 'Ann ran home.\n\nBea sat.\n\nCat slept.\n\nDee ate.'
 const VERSE = 'Far from home,\\\nall is rain,\\\nall is snow.'
 const TABLE = '| Cup | At home |\n| --- | --- |\n| one | 125 g |'
+const [TWO_CUPS, EMPTY] = ['| two | 250 g |', '| two |  |']
 const WITH_BREAK = SCENES.replace('Dee', '---\n\n*Dee*')
 test.each<[string, string, { was?: string; hers?: string; isTwoRemoved?: true }?]>([
   ['a footnote', SCENES.replace('home', 'home[^1]').concat('\n\n[^1]: It was cold.')],
   ['a line of verse', 'Home,\\\nsweet\\\nhome.', { was: 'Home,\\\nhome.' }],
   ['a stanza, which it has parted', 'Far from home,\\\nall is rain,\n\nall is snow.', { was: VERSE }],
   ['a cell of a table', TABLE.replace('125', '130'), { was: TABLE }],
+  ['an empty cell of a table', `${TABLE}\n${TWO_CUPS}`, { was: `${TABLE}\n${EMPTY}` }],
+  [
+    'a new column of a table',
+    '| Cup | At home | Abroad |\n| --- | --- | --- |\n| one | 125 g | 4 oz |',
+    { was: TABLE },
+  ],
   ['a scene break and italics', WITH_BREAK],
   ['what she has made by hand too', WITH_BREAK, { hers: WITH_BREAK }],
   ['a Note', SCENES.replace('Cat', '<!-- NOTE (Eli, editor): *Who?* -->\n\nCat')],

@@ -2,6 +2,7 @@
 
 import type { BookFormat } from '../book/formats'
 import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
+import type { TableCell } from '../reviews/fromCopy/tableCells'
 import { withItalics } from '../reviews/text/emphasis'
 import { type FindPlace, OBJECT, type TextBlock } from '../reviews/text/locate'
 import { classicToHtml } from './classicToHtml'
@@ -18,7 +19,7 @@ export interface ReadBlock extends TextBlock {
   readonly looks: string
   /** Of an item, or a paragraph in one. */
   readonly list?: 'ul' | 'ol'
-  readonly inTable: boolean
+  readonly cell?: TableCell
   readonly heading: boolean
 }
 
@@ -44,12 +45,15 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
   let inCode = false
   let inHeading = false
   const lists: ReadBlock['list'][] = []
-  let tables = 0
+  let [tables, columns] = [0, 0]
+  /** Of the table that is being read. How many it has is known at its end. */
+  let cells: TableCell[] = []
+  let cell: TableCell | undefined
   /** The element whose content is no text of the page, and how many of its name are open. */
   let hidden = ''
   let depth = 0
   function endBlock(): void {
-    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), inTable: tables > 0, heading: inHeading })
+    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), cell, heading: inHeading })
     pos += words.length + 2
     words = ''
     looks = ''
@@ -77,7 +81,16 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
       inHeading = /^h[1-6]$/.test(tag) && !slash
       if (slash && (tag === 'ul' || tag === 'ol')) lists.pop()
       else if (tag === 'ul' || tag === 'ol') lists.push(tag)
-      else if (tag === 'table') tables += slash ? -1 : 1
+      else if (tag === 'th' || tag === 'td') {
+        cell = slash ? undefined : { table: tables, index: cells.length, columns: 0, of: 0 }
+        if (cell) cells.push(cell)
+      } else if (tag === 'tr' && slash) columns ||= cells.length
+      else if (tag === 'table' && slash) {
+        for (const one of cells) Object.assign(one, { columns, of: cells.length })
+        tables++
+        columns = 0
+        cells = []
+      }
       hidden = tag
       depth = tag === 'div' ? 1 : 0
     } else if (tag === 'em' || tag === 'i') {
