@@ -528,6 +528,11 @@ test.each<[string, string, { was?: string; hers?: string; isTwoRemoved?: true }?
   ['a cell of a table', TABLE.replace('125', '130'), { was: TABLE }],
   ['an empty cell of a table', `${TABLE}\n${TWO_CUPS}`, { was: `${TABLE}\n${EMPTY}` }],
   [
+    'two rows of a table, which have changed places',
+    TABLE.replace('| one', `${TWO_CUPS}\n| one`),
+    { was: `${TABLE}\n${TWO_CUPS}` },
+  ],
+  [
     'a new column of a table',
     '| Cup | At home | Abroad |\n| --- | --- | --- |\n| one | 125 g | 4 oz |',
     { was: TABLE },

@@ -138,18 +138,19 @@ function partnersIn(was: Table, now: Table): { rows: Pair[]; columns: Pair[] } {
   const [old, current] = [columnsOf(was), columnsOf(now)]
   // Nothing can be put into an empty cell.
   const isFilled = was.some((row, i) => row.some(({ text }, k) => !text && now[i]?.[k]?.text))
-  if (was.length === now.length && old.length === current.length && !isFilled)
+  // One that was moved is not what now stands in its place.
+  const isMoved = ([i, j]: Pair) => {
+    const [row = [], partner = []] = [was[i], now[j]]
+    const countIn = (table: Table) => table.filter((other) => haveSameName(row, other)).length
+    return i > 0 && !haveSameName(row, partner) && countIn(now) >= (countIn(was) || 1)
+  }
+  if (was.length === now.length && old.length === current.length && !isFilled && !inPlace(was).some(isMoved))
     return { rows: inPlace(was), columns: inPlace(old) }
   const columns = alignedPairs(old, current, (a, b) => 0.001 + sharedTexts(a, b))
   // The first row is the header, whatever its words.
   const rows = alignedPairs(was, now, (a, b) =>
     (a === was[0]) === (b === now[0]) ? 0.001 + likenessOf(a, b, columns) : 0,
   )
-  // One that was moved is not what now stands in its place.
-  const isMoved = ([i, j]: Pair) => {
-    const [row = [], partner = []] = [was[i], now[j]]
-    return i > 0 && !haveSameName(row, partner) && now.some((other) => haveSameName(row, other))
-  }
   return { rows: rows.filter((pair) => !isMoved(pair)), columns }
 }
 

@@ -204,8 +204,8 @@ test.each([
   ])
 })
 
-test('two table rows that have changed places stay whole where one has an empty cell', () => {
-  const [gannet, heron, swift] = ['|1841|Gannet| |', '|1843|Heron|in ice|', '|1851|Swift|off Skagen|']
+test.each(['', 'at sea'])('two table rows that have changed places stay whole, one of them lost “%s”', (place) => {
+  const [gannet, heron, swift] = [`|1841|Gannet|${place} |`, '|1843|Heron|in ice|', '|1851|Swift|off Skagen|']
   const table = (...rows: string[]) => ['|Year|Ship|Lost|', '|-|-|-|', ...rows].join('\n')
   const draft = draftOf({ 'C/P.md': table(swift, heron, gannet) }, { base: { 'C/P.md': table(gannet, heron, swift) } })
   expect(draft.edits).toEqual([])
