@@ -22,8 +22,6 @@ export interface ArrivedReview extends KeyedReview {
   copy: CopyPage[]
   /** The texts that went out with it, by file. None of a review that was made on the book as it is. */
   asSent: Texts
-  /** Those that came back, if they are known. */
-  asReturned?: Texts
   /** As they were sent, if the copy was returned since. */
   sent: string[][]
   /** What she has still to decide of that. */
@@ -109,7 +107,6 @@ export async function sinceEarlierReturns(
     copy: copy.pages,
     sent: copy.sent,
     asSent,
-    asReturned: fromHouse?.now,
     open: fromHouse?.open ?? (goesOn && last ? leftOf(last, reviews) : []),
     isOver,
   }

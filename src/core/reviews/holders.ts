@@ -13,14 +13,9 @@ export interface Known {
   headings: ReadonlySet<string>
 }
 
-const headingsIn = (blocks: readonly ReadBlock[]) => blocks.flatMap(({ text, heading }) => (heading ? text.trim() : []))
-
-/** A heading that the editor has put in the place of another is known by his edits, or by his pages if they are `returned`. */
-export function knownIn(
-  hers: readonly ReadBlock[],
-  { edits, returned }: { edits: readonly Change[]; returned: readonly ReadBlock[] },
-): Known {
-  const headings = new Set(headingsIn(hers))
+/** A heading that the editor has put in the place of another is known by his edits. */
+export function knownIn(hers: readonly ReadBlock[], edits: readonly Change[]): Known {
+  const headings = new Set(hers.flatMap(({ text, heading }) => (heading ? text.trim() : [])))
   const reworded = edits.flatMap(({ find, replace }) => {
     const [was, now] = [linesOf(find), linesOf(replace)]
     return was.length === now.length ? now.filter((_, index) => headings.has(was[index] ?? '')) : []
@@ -29,7 +24,7 @@ export function knownIn(
     holders: new Map(
       hers.flatMap(({ text, cell, list }) => (cell || list ? [[text.trim(), cell ? 'cell' : 'list'] as const] : [])),
     ),
-    headings: new Set([...headings, ...reworded, ...headingsIn(returned)]),
+    headings: new Set([...headings, ...reworded]),
   }
 }
 

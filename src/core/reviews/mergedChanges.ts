@@ -88,7 +88,7 @@ function withOpenMade(
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { edits: received, asReturned, copy, sent, open }: ArrivedReview,
+  { edits: received, copy, sent, open }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
@@ -99,8 +99,7 @@ export function mergedChanges(
   const leavingOn = groupBy(leaving, ({ file }) => file)
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
   const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn.get(file) ?? []))
-  const returned = [...(asReturned?.values() ?? [])].flatMap((text) => pageBlocks(text, project.format))
-  const known = knownIn(blocks.flat(), { edits: received, returned })
+  const known = knownIn(blocks.flat(), [...received, ...copy.flatMap(({ edits = [] }) => edits)])
   const listed = new Set(known.holders.keys())
   const merged = mergedBook(
     {
