@@ -281,6 +281,10 @@ describe('only what the editor changed is changed', () => {
       'P: It rained. He slept all day.§ → It rained.§',
       'P: She left. → She left. He slept all day.',
     ])
+    // With all of them, it goes along.
+    const lines = [['He slept all day.', FOOTNOTE], 'It rained.', 'She left.']
+    const edits = await review({ P: lines }, ['[-He slept all day.]', 'It rained.', 'She left.[+ He slept all day.]'])
+    expect(edits).toContain('P: He slept all day.§ → ')
   })
 
   test('never a line that only holds a field, which a review cannot tell from the next one', async () => {

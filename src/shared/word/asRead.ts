@@ -138,21 +138,15 @@ export interface PageChange {
 
 /**
  * `was` is the whole text as read. Whatever the editor left alone stays as the page has it, and so does whatever the editor could not
- * see, but for a footnote's mark in a paragraph that is cut, unless its words `stand` elsewhere. Undefined when the change has no words
- * of the page to stand on.
+ * see, but for a footnote's mark in a paragraph that is cut. Undefined when the change has no words of the page to stand on.
  */
-export function changeOnPage(
-  paragraph: Piece[],
-  was: string,
-  now: string,
-  stand: (words: string) => boolean,
-): PageChange | undefined {
+export function changeOnPage(paragraph: Piece[], was: string, now: string): PageChange | undefined {
   const spans = spansWithin(paragraph, 0, was.length)
   if (!spans) return undefined
   const { stays, inserted } = changesOf(was, now)
   const lostBreak = inserted.some((text) => text.includes('\n'))
   const insertedAt = (at: number) => oneLine(inserted[at] ?? '')
-  const isCut = !now.trim() && !stand(was)
+  const isCut = !now.trim()
 
   let [find, replace, passed] = ['', '', 0]
   for (const { char, start, end, isFootnote } of spans) {

@@ -177,8 +177,7 @@ interface PageTexts {
   cannotChange?: boolean
 }
 
-/** `stand` tells of words whether the manuscript has them now. */
-export function onPage({ was, last = was, now, own }: PlacedParagraph, stand: (words: string) => boolean): PageTexts {
+export function onPage({ was, last = was, now, own }: PlacedParagraph): PageTexts {
   const { pieces, read } = own ?? { pieces: piecesIn(withoutMarker(was)), read: keyOf(was) }
   const texts = pageTexts(pieces)
   const known = [was, last, now].find((text) => keyOf(text) === keyOf(read)) ?? was
@@ -187,7 +186,7 @@ export function onPage({ was, last = was, now, own }: PlacedParagraph, stand: (w
   const canChange = !texts.every(isWordless)
   const [sent, before, after] = [was, last, now].map((text) => {
     if (text === known) return { texts, lostBreak: false }
-    const change = canChange ? changeOnPage(pieces, worded(known), worded(text), stand) : undefined
+    const change = canChange ? changeOnPage(pieces, worded(known), worded(text)) : undefined
     const replaced = new Map(change?.edits.map(({ block, replace }) => [block, replace]))
     return change && { texts: texts.map((own, block) => replaced.get(block) ?? own), lostBreak: change.lostBreak }
   })

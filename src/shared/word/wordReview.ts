@@ -14,7 +14,6 @@ import type { ReturnedPage } from '../reviews/conversation'
 import { reasonsOf, remarkFind } from '../reviews/fromCopy/remarks'
 import { type DraftEdit, FROM_WORD, REVIEW_FORMAT, type Review } from '../reviews/review'
 import { findPlaces } from '../reviews/text/locate'
-import { hasMostOf } from '../reviews/text/phrases'
 import { clipText, countText } from '../values'
 import { type ExportedPage, oneLine, pageWords, withoutMarker } from './asRead'
 import { type BookPage, bookParagraphs } from './bookParagraphs'
@@ -168,9 +167,8 @@ export function wordReviewOf(
   const copy = new Map(
     book.map(({ page }): [BookPage, PageInWord] => [page, { name: page.name, sent: since && [], was: [], now: [] }]),
   )
-  const stand = hasMostOf(sent.map(({ now }) => now).join('\n'))
   for (const paragraph of placed) {
-    const { lostBreak, cannotChange, ...texts } = onPage(paragraph, stand)
+    const { lostBreak, cannotChange, ...texts } = onPage(paragraph)
     const page = copy.get(paragraph.page)
     for (const time of ['sent', 'was', 'now'] as const) page?.[time]?.push(...texts[time].filter(Boolean))
     if (lostBreak) byHand.push(newObjectSentence(paragraph.page.name, `in ${quote(paragraph.now)}`))
