@@ -15,8 +15,6 @@ export interface BookParagraph {
   blocks: (number | undefined)[]
   pieces: Piece[]
   read: string
-  /** Its place among the book's paragraphs that show any words. */
-  index: number
 }
 
 export function bookParagraphs(pages: readonly ExportedPage[]): BookParagraph[] {
@@ -30,5 +28,4 @@ export function bookParagraphs(pages: readonly ExportedPage[]): BookParagraph[] 
       return paragraphs.map((pieces, at) => ({ page, blocks: indexes[at] ?? [], pieces, read: asRead(pieces) }))
     })
     .filter(({ read }) => read)
-    .map((paragraph, index) => ({ ...paragraph, index }))
 }

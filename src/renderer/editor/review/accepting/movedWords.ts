@@ -30,8 +30,6 @@ export interface MovedWords {
 export interface CutPage {
   doc: Node
   cuts: readonly Range[]
-  /** The id of the change that takes them to another page. */
-  takenBy?: string
 }
 
 /** A paragraph with the ranges of it that are cut. */
