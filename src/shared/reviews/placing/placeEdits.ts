@@ -5,7 +5,7 @@
 
 import { groupBy, groupsOf, tiedTogether } from '../../values'
 import { movesBetween, shareWords } from '../merge/movedTogether'
-import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from '../text/locate'
+import { type FindPlace, findPlaces, proseOf, type TextBlock } from '../text/locate'
 import { type Found, inHerWords } from './inHerWords'
 import { areMade } from './madeAlready'
 import { asQuoted, type Edit, isLong, paragraphsAt, type Quoted, quotedAt, quotesPart } from './quotedEdit'
@@ -117,10 +117,10 @@ function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly Edit[]
   const groups = groupBy([...edits.keys()], (index) => !edits[index]?.style && edits[index]?.find)
   const paired = new Map<number, FindPlace>()
   for (const [find, indexes] of groups) {
-    if (!find || indexes.length < 2) continue
-    const result = locateFind(blocks, find)
-    if (result.status !== 'ambiguous' || result.each?.length !== indexes.length) continue
-    for (const [k, place] of result.each.entries()) paired.set(indexes[k] ?? -1, place)
+    const places = find && indexes.length > 1 ? findPlaces(blocks, find) : []
+    // Those across paragraphs may overlap.
+    if (places.length !== indexes.length || places.some(({ original }) => original.includes('\n'))) continue
+    for (const [k, place] of places.entries()) paired.set(indexes[k] ?? -1, place)
   }
   return paired
 }

@@ -33,14 +33,10 @@ export interface FindPlace {
   original: string
 }
 
-export type FindResult =
-  { status: 'placed'; at: FindPlace } | { status: 'ambiguous'; each?: FindPlace[] } | { status: 'not_found' }
+export type FindResult = { status: 'placed'; at: FindPlace } | { status: 'ambiguous' | 'not_found' }
 
 export function locateFind(blocks: readonly TextBlock[], find: string): FindResult {
-  const places = findPlaces(blocks, find)
-  // Places across paragraphs may overlap, so they cannot be shared out among edits.
-  const spanning = places.some(({ original }) => original.includes('\n'))
-  return places.length > 1 && !spanning ? { status: 'ambiguous', each: places } : resultOf(places)
+  return resultOf(findPlaces(blocks, find))
 }
 
 /** For an edit that changes the words: in doubt, it is better not placed than made in another line. */
