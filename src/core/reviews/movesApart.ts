@@ -43,7 +43,7 @@ export function withMovesApart(
   const moves = ({ find, replace }: SuggestedEdit) =>
     linesOf(find).some((line) => goes(line) !== undefined) || linesOf(replace).some((line) => comes(line) !== undefined)
   return edits.flatMap((edit) => {
-    const isWhole = edit.style !== undefined || isTitle(edit) || !moves(edit)
+    const isWhole = isTitle(edit) || !moves(edit)
     const parts = isWhole ? [] : partsOf(linesOf(edit.find), linesOf(edit.replace), { own, goes, comes, isAlone })
     if (parts.length < 2) return edit
     return parts.map(([find, replace], index) => ({
