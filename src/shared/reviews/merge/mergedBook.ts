@@ -138,7 +138,6 @@ function movedIn(row: readonly Passage[], was: readonly Passage[]): Set<Passage>
 
 /** Whether she has put another in its place, of which he knows nothing. */
 function isReplaced(item: Passage): boolean {
-  if (item.hers.length === 0) return false
   const [was, hers] = [textOf(item.was), textOf(item.hers)]
   const words = new Set(wordsIn(was))
   return was !== hers && !wordsIn(hers).some((word) => words.has(word))

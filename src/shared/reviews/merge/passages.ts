@@ -199,10 +199,7 @@ export function sameSentences(
       const areOne = kind === 'changed' && areInRow(old) && areInRow(now) && areAlike(old, now)
       if (kind === 'same' || areOne) for (const one of old) for (const same of now) pair(one, same)
     }
-    const alike = sharingSearch(
-      come.filter((sentence) => free.has(sentence)),
-      keysOf,
-    )
+    const alike = sharingSearch(come, keysOf)
     for (const sentence of rest) {
       if (!left.has(sentence)) continue
       const keys = keysOf(sentence)
@@ -227,7 +224,6 @@ export function sameSentences(
   }
   eachBeside(([one, same], next, other) => {
     if (next && other && areLike(next, other)) return pair(next, other)
-    if (one.text === same.text) return
     if (next && isIn(next, same, one)) pair(next, same)
     if (other && isIn(other, one, same)) pair(one, other)
   })
