@@ -170,7 +170,6 @@ function orderOfBoth(
   isKept: (item: Passage) => boolean,
 ): Cluster[] {
   const clusterOf = new Map(clusters.flatMap((cluster) => cluster.map((item) => [item, cluster] as const)))
-  const known = new Set(was)
   const [movedByHim, movedByHer] = [movedIn(his, was), movedIn(clusters.flat(), was)]
   const pageIn = (side: Side, item: Passage) => item[side][0]?.page
   const leaves = (item: Passage, side: Side) => pageIn('was', item) !== pageIn(side, item)
@@ -203,9 +202,9 @@ function orderOfBoth(
   }
   for (const [paragraph, items] of paragraphs.entries())
     for (const [index, item] of items.entries()) {
-      // What she has cut does not come again.
-      const cluster = clusterOf.get(item) ?? (known.has(item) ? undefined : [item])
-      if (!cluster || (clusterOf.has(item) && !followsHim(item))) continue
+      if (clusterOf.has(item) && !followsHim(item)) continue
+      // What she has cut has no words.
+      const cluster = clusterOf.get(item) ?? [item]
       order.splice(placeIn(paragraph, index), 0, cluster)
       clusterOf.set(item, cluster)
       standing.add(item)

@@ -74,11 +74,9 @@ export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPl
 
 function placesOf(prose: Prose, marked: string): FindPlace[] {
   const find = withoutHeadingMarker(prose, marked)
-  let anchor: Anchor | undefined
   if (find.includes('\n')) {
     const lines = find.split('\n').flatMap((line) => line.trim() || [])
-    anchor = anchorOf(prose, lines)
-    const spanning = locateMultiParagraph(prose, lines, anchor)
+    const spanning = locateMultiParagraph(prose, lines)
     // The loose search would overlook a scene break, and so find the words on one side of it alone.
     if (spanning.length > 0 || lines.some((line) => !looseText(line))) return spanning
   } else if (find.trim()) {
@@ -88,8 +86,7 @@ function placesOf(prose: Prose, marked: string): FindPlace[] {
 
   const loose = looseText(find)
   if (!loose) return []
-  return (anchor?.holders ?? holdingLoosely(prose, loose)).flatMap((paragraph) => {
-    if (!looseOf(paragraph).includes(loose)) return []
+  return holdingLoosely(prose, loose).flatMap((paragraph) => {
     const { text, starts, ends } = normalizedText(paragraph.text)
     const position = (offset = 0) => paragraph.pos + offset
     return textSearch(text)(loose).map((at) =>
@@ -296,14 +293,15 @@ export function placeIn({ text }: Prose, from: number, to: number): FindPlace {
 }
 
 /** The first line must end a paragraph, the middle ones fill the next ones, and the last one start the one after. */
-function locateMultiParagraph(prose: Prose, texts: string[], anchor: Anchor): FindPlace[] {
+function locateMultiParagraph(prose: Prose, texts: string[]): FindPlace[] {
   const [first, ...middle] = texts.map((text) => ({ text, loose: looseText(text) }))
   const last = middle.pop()
   if (!first || !last) return []
   const { paragraphs } = prose
+  const { line, holders } = anchorOf(prose, texts)
   const places: FindPlace[] = []
-  for (const holder of anchor.holders) {
-    const index = holder.index - anchor.line
+  for (const holder of holders) {
+    const index = holder.index - line
     const from = startOfEnding(paragraphs[index], first)
     if (from === undefined) continue
     const to = endOfBeginning(paragraphs[index + texts.length - 1], last)
