@@ -102,7 +102,7 @@ function editNow(change: PageChange, edit: TextEdit): TextEdit | undefined {
   }
   if (!change.isDecision && !isApart(change, now)) return undefined
   // What was accepted beside it may have taken its space along.
-  const gone = now.from < now.to ? textBetweenBlocks(doc, now.from, now.to) : ''
+  const gone = textBetweenBlocks(doc, now.from, now.to)
   const isThere = gone.trim() === edit.gone.trim() && doc.resolve(now.from).parent.isTextblock
   return isThere ? { ...edit, ...now, gone } : undefined
 }

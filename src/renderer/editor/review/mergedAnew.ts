@@ -194,14 +194,14 @@ function joined(ranges: readonly Range[]): Range[] {
 
 /** From the first of its words' paragraphs to the last. */
 function withinBlocks(doc: Node, { from, to }: Range): Range {
-  const blocks = from < to ? wordBlocksOf(doc, from, to) : []
+  const blocks = wordBlocksOf(doc, from, to)
   const [first, last] = [blocks[0], blocks.at(-1)]
   return first && last
     ? { from: Math.max(from, first.pos), to: Math.min(to, last.pos + last.text.length) }
     : { from, to }
 }
 
-const textAt = (doc: Node, { from, to }: Range) => (from < to ? textBetweenBlocks(doc, from, to) : '')
+const textAt = (doc: Node, { from, to }: Range) => textBetweenBlocks(doc, from, to)
 
 /** What turns the words there into others. New paragraphs stand beside the nearest one where she has taken out all. */
 function editsTo(doc: Node, range: Range, wanted: string): TextEdit[] {

@@ -71,11 +71,9 @@ export function paragraphsAt(blocks: readonly TextBlock[], at: FindPlace): Span 
 }
 
 /** A search for words passes over the fields at both ends. */
-function holds(outer: FindPlace, { from, to, original }: FindPlace): boolean {
+function holds(outer: FindPlace, { from, original }: FindPlace): boolean {
   const [lead = '', words = ''] = original.split(/([^\s\ufffc].*[^\s\ufffc]|[^\s\ufffc])/s)
-  return words
-    ? outer.from <= from + lead.length && from + lead.length + words.length <= outer.to
-    : outer.from <= from && to <= outer.to
+  return outer.from <= from + lead.length && from + lead.length + words.length <= outer.to
 }
 
 export function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, at: FindPlace): Quoted {
