@@ -3,9 +3,9 @@
 import type { Span } from '../text/align'
 import { commonEnds } from '../text/lcs'
 import { linesBrought, linesOf, linesTaken } from '../text/lines'
-import { findPlaces, findWordPlaces, proseOf, type TextBlock } from '../text/locate'
+import { findPlaces, findWordPlaces, paragraphsAt, proseOf, type TextBlock } from '../text/locate'
 import { asWords } from '../text/suggestionEdits'
-import { type Edit, paragraphsAt, type Quoted } from './quotedEdit'
+import type { Edit, Quoted } from './quotedEdit'
 import type { StandsIn } from './standing'
 
 /** Whether all that they bring stands where they bring it, and what they take out nowhere else. */

@@ -5,10 +5,10 @@
 
 import { groupBy, groupsOf, tiedTogether } from '../../values'
 import { movesBetween, shareWords } from '../merge/movedTogether'
-import { type FindPlace, findPlaces, proseOf, type TextBlock } from '../text/locate'
+import { type FindPlace, findPlaces, paragraphsAt, proseOf, type TextBlock } from '../text/locate'
 import { type Found, inHerWords } from './inHerWords'
 import { areMade } from './madeAlready'
-import { asQuoted, type Edit, isLong, paragraphsAt, type Quoted, quotedAt, quotesPart } from './quotedEdit'
+import { asQuoted, type Edit, isLong, type Quoted, quotedAt, quotesPart } from './quotedEdit'
 import { type StandsIn, standingSearch } from './standing'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */

@@ -1,8 +1,6 @@
 // An edit that quotes its page: where its words are, and whether it is made there already.
 
 import { CONNECTOR_SIGNATURE } from '../../ai/aiApps'
-import { countLeading } from '../../values'
-import type { Span } from '../text/align'
 import { type Change, linesOf } from '../text/lines'
 import {
   type FindPlace,
@@ -10,6 +8,7 @@ import {
   HEADING_MARKER,
   locateChange,
   locateParagraph,
+  paragraphsAt,
   placeIn,
   proseOf,
   type TextBlock,
@@ -61,13 +60,6 @@ export function asQuoted(blocks: readonly TextBlock[], edit: Edit): Quoted {
   if (found.status === 'placed') return quotedAt(blocks, edit, found.at)
   if (found.status === 'ambiguous') return { status: 'ambiguous' }
   return { status: isLong(edit) ? 'not_found' : 'changed' }
-}
-
-/** From the first to behind the last. */
-export function paragraphsAt(blocks: readonly TextBlock[], at: FindPlace): Span {
-  const { paragraphs } = proseOf(blocks)
-  const first = countLeading(paragraphs, ({ pos, text }) => pos + text.length < at.from)
-  return [first, countLeading(paragraphs, ({ pos }) => pos <= at.to)]
 }
 
 /** A search for words passes over the fields at both ends. */

@@ -1,5 +1,6 @@
 // Finds the words of a suggested edit on a page.
 
+import { countLeading } from '../../values'
 import type { Change } from './lines'
 import { type TextSearch, textSearch } from './textSearch'
 import { meetInWord } from './words'
@@ -42,20 +43,26 @@ export function locateFind(blocks: readonly TextBlock[], find: string): FindResu
 /** For an edit that changes the words: in doubt, it is better not placed than made in another line. */
 export function locateChange(blocks: readonly TextBlock[], find: string): FindResult {
   const result = locateFind(blocks, find)
-  return result.status === 'placed' && isDoubtful(proseOf(blocks), find, result.at) ? { status: 'ambiguous' } : result
+  return result.status === 'placed' && isDoubtful(blocks, find, result.at) ? { status: 'ambiguous' } : result
 }
 
 /**
  * Whether a line of the find is only part of a paragraph here, while the paragraph beside the place is that very line.
  * So it is where the author has added “No. Never.” above a “No.”
  */
-function isDoubtful(prose: Prose, find: string, { from, to }: FindPlace): boolean {
-  const { paragraphs } = prose
-  const touched = paragraphsAt(prose, [from, to])
-  const [start, end] = [touched[0]?.index ?? 0, touched.at(-1)?.index ?? 0]
-  const covered = paragraphs.slice(start, end + 1).map(({ trimmed }) => trimmed)
-  const beside = [paragraphs[start - 1]?.trimmed, paragraphs[end + 1]?.trimmed]
+function isDoubtful(blocks: readonly TextBlock[], find: string, at: FindPlace): boolean {
+  const { paragraphs } = proseOf(blocks)
+  const [start, end] = paragraphsAt(blocks, at)
+  const covered = paragraphs.slice(start, end).map(({ trimmed }) => trimmed)
+  const beside = [paragraphs[start - 1]?.trimmed, paragraphs[end]?.trimmed]
   return find.split('\n').some((line) => beside.includes(line.trim()) && !covered.includes(line.trim()))
+}
+
+/** The paragraphs of a place, from the first to behind the last. */
+export function paragraphsAt(blocks: readonly TextBlock[], at: FindPlace): [number, number] {
+  const { paragraphs } = proseOf(blocks)
+  const first = countLeading(paragraphs, ({ pos, text }) => pos + text.length < at.from)
+  return [first, countLeading(paragraphs, ({ pos }) => pos <= at.to)]
 }
 
 /** For an edit that changes a style: the whole paragraph that holds the words. */
@@ -239,7 +246,7 @@ function withoutHeadingMarker({ text }: Prose, find: string): string {
 }
 
 /** The paragraphs in which these offsets lie. Both are in order, and `startOf` gives a paragraph's own offset. */
-function paragraphsAt(
+function paragraphsWith(
   { paragraphs }: Prose,
   offsets: number[],
   startOf = (index: number) => paragraphs[index]?.pos ?? 0,
@@ -266,7 +273,7 @@ function holdingLoosely(prose: Prose, loose: string): Paragraph[] {
     prose.loose = { search: textSearch(lines.join('\n')), starts }
   }
   const { search, starts } = prose.loose
-  return paragraphsAt(prose, search(loose), (index) => starts[index] ?? 0)
+  return paragraphsWith(prose, search(loose), (index) => starts[index] ?? 0)
 }
 
 /** One of a find's lines, and the only paragraphs in which it can stand. */
@@ -279,7 +286,7 @@ interface Anchor {
 function anchorOf(prose: Prose, lines: string[]): Anchor {
   for (const [line, text] of lines.entries()) {
     const exact = text.length >= LONG_PARAGRAPH ? prose.search(text) : []
-    if (exact.length > 0) return { line, holders: paragraphsAt(prose, exact) }
+    if (exact.length > 0) return { line, holders: paragraphsWith(prose, exact) }
   }
   const loose = lines.map(looseText)
   const longest = loose.reduce((best, text) => (text.length > best.length ? text : best), '')
