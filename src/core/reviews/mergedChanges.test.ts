@@ -883,6 +883,11 @@ test.each<[string, Book, Book]>([
     { A: [SLEPT, NOON], B: [ASKED, `${SHUT} ${NEW}`, 'He laughed.'] },
   ],
   [
+    'only continued',
+    { A: [SLEPT, `${WIND} ${NEW}`, NOON] },
+    { A: [SLEPT, NOON], B: [ASKED, `${WIND} ${NEW}`, 'He laughed.'] },
+  ],
+  [
     'put on a third page',
     { A: [SLEPT, NOON], C: [YES, WIND, ONE] },
     { A: [SLEPT, NOON], B: [ASKED, 'He laughed.'], C: [YES, WIND, ONE] },
