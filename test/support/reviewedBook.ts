@@ -28,12 +28,12 @@ const fileOf = (page: string) => `Chapters/${page}.md`
 /** Its paragraphs, without the title. */
 export type Pages = Record<string, string[]>
 
-/** A book that has gone to an editor, with these chapters. */
-export async function reviewedBook(sent: Pages) {
+/** A book that has gone to an editor, with these chapters and these keys in its book.json. */
+export async function reviewedBook(sent: Pages, keys: object = {}) {
   const textOf = (title: string, lines: string[]) => `${[`# ${title}`, ...lines].join('\n\n')}\n`
   const book = await tempBook(
     Object.fromEntries(Object.entries(sent).map(([page, lines]) => [fileOf(page), textOf(page, lines)])),
-    { order: Object.keys(sent).map((page) => `${page}.md`) },
+    { order: Object.keys(sent).map((page) => `${page}.md`), ...keys },
   )
   const pack = await packBook(book.project)
   await recordSending(book.root, pack)

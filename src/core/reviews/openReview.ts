@@ -24,7 +24,7 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { keyOfReview, saveConversation } from './conversations'
+import { changeConversation, keyOfReview, saveConversation } from './conversations'
 import { type ArrivedReview, sinceEarlierReturns } from './earlierReturns'
 import type { HouseCopy } from './editorsCopy'
 import { changesInBook } from './mergedChanges'
@@ -105,12 +105,11 @@ async function adoptReview(
   project: ProjectRecord,
   review: ArrivedReview,
   {
-    letterFile,
     sent,
     bold,
     renamed,
     returned = returnedPages(review.copy),
-  }: { letterFile: string; sent: boolean; bold: boolean; renamed?: RenamedPage[]; returned?: ReturnedPage[] },
+  }: { sent: boolean; bold: boolean; renamed?: RenamedPage[]; returned?: ReturnedPage[] },
 ): Promise<string> {
   const { editor, bookVersion, returnedAt, key, notPlaceable, edits, pages } = review
   const [id, now] = [randomUUID(), Date.now()]
@@ -127,7 +126,7 @@ async function adoptReview(
       version: bookVersion,
       returnedAt,
       key,
-      letterFile,
+      letterFile: '',
       newPages: reviewSummary(review).newPages,
       byHand: notPlaceable.length > 0 ? notPlaceable : undefined,
       sent,
@@ -220,7 +219,6 @@ export async function openEditorReview(
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
   const placed = signed(arrived).edits
   const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
-  const letterFile = (await keepLetter(project, arrived, plan, { lost, bold, isPrivate }).catch(ignore)) ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.
   const order = project.chapters.map(({ file }) => file)
@@ -233,7 +231,6 @@ export async function openEditorReview(
   const review = await reviewInBook(project, { ...arrived, edits, copy }, plan)
   if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, {
-    letterFile,
     sent: human,
     bold,
     renamed: received.renamed,
@@ -253,15 +250,24 @@ export async function openEditorReview(
     await markChangedSeen(root, file).catch(ignore)
 
   const movedEdits: Record<string, string> = await followNewPages(root).catch(() => ({}))
+  const editsNow = review.edits.map((edit) => ({
+    ...edit,
+    file: movedEdits[edit.id] ?? (edit.file && fileAfter(added.moves, edit.file)),
+  }))
+  // It calls the pages what they are called by now.
+  const told = { ...arrived, edits: editsNow }
+  const letterFile = (await keepLetter(project, told, plan, { lost, bold, isPrivate }).catch(ignore)) ?? ''
+  await changeConversation(root, conversationId, (conversation) => {
+    if (conversation.fromEditor) conversation.fromEditor.letterFile = letterFile
+    return conversation
+  }).catch(ignore)
+  project = await loadProject(root)
   const finder = await pageFinder(project, arrived)
   const filesOf = (name: string) => [...new Set([...finder.filesOf(name), added.files.get(name) ?? []].flat())]
   return compact({
     conversationId,
     overtaken: await overtakenBy(project, conversationId, arrived.earlierReturns),
-    edits: review.edits.map((edit) => ({
-      ...edit,
-      file: movedEdits[edit.id] ?? (edit.file && fileAfter(added.moves, edit.file)),
-    })),
+    edits: editsNow,
     movedEdits,
     lost: placed.flatMap(({ id, file }) => (file && lost.get(id) === '' ? id : [])),
     summary: reviewSummary(review),

@@ -1,11 +1,13 @@
 // The letter of a review, as a page of the author's book.
 
 import { nameForDisk } from '../../shared/book/names'
-import { bookPage, hasPage, inBookOrder, type ProjectRecord } from '../../shared/book/project'
+import { hasPage, inBookOrder, type ProjectRecord } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
+import { PAGE_TOLD } from '../../shared/reviews/byHand'
 import { editSaid } from '../../shared/reviews/fromCopy/remarks'
 import { letterPageName, letterPageText } from '../../shared/reviews/letter'
+import { withShownPages } from '../../shared/reviews/movesSaid'
 import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
@@ -22,13 +24,6 @@ function quotesPrivatePages({ journal }: ProjectRecord, { edits, notPlaceable }:
       edits.some(({ file }) => file === page.file) ||
       notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`)),
   )
-}
-
-/** A number that is printed holds over a name that is only a number, as in the sidebar. */
-function shownPageOf(project: ProjectRecord, { file, page: name }: SuggestedEdit): string {
-  const page = file && bookPage(project, file)
-  const shown = page && shownNames(project)(page)
-  return shown && shown !== page.name ? shown : name
 }
 
 /** The review with each edit marked that no page can show. */
@@ -79,14 +74,22 @@ export async function keepLetter(
   const { edits } = review
   if (hasPage(project, review.knownLetter ?? '')) return review.knownLetter
   const { confirmed, missed, newPages, byHand } = plan
-  const inOrder = inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) }))
+  const nameOf = shownNames(project)
+  const inOrder = withShownPages(inBookOrder(project, edits), project)
   const told = inOrder.filter((edit) => !edit.byHand).map((edit) => partsOf(edit, lost.get(edit.id)))
   const done = {
     ...review,
     edits: told.map(({ shown }) => shown),
-    pages: newPages,
+    pages: newPages.map(({ name, after, ...page }) => ({
+      ...page,
+      name: nameOf({ name }),
+      after: after && nameOf({ name: after }),
+    })),
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
-    notPlaceable: [...byHand, ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid)],
+    notPlaceable: [
+      ...byHand.map((sentence) => sentence.replace(PAGE_TOLD, (name) => nameOf({ name }))),
+      ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid),
+    ],
   }
   const notDone = {
     lostChanges: told.flatMap(({ lost }) => lost ?? []),

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { editColorOf, normalAddress } from '../../shared/account/profile'
 import { baseName } from '../../shared/book/folders'
 import { numberingSaid } from '../../shared/book/numbering/autoNumbers'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { ReturnedToHouse } from '../../shared/channels/house'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { returnLabel, returnsToWhom, senderSaid } from '../../shared/exchange/reviewCopy'
@@ -67,6 +68,7 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
   const { email, signedIn } = useRoot((root) => root.account)
   const [name, setName] = useState(() => editorNameFor(root().profile.name, email))
   const [letter, setLetter] = useState(readLocal(key) ?? '')
+  const nameOf = shownNames(useRoot((root) => root.project))
   const close = () => onAnswer(null)
   const { busy, problem, run, finish } = useServerStep(close)
   const canSend = !!useAwaited(() => signedIn && api.exchangeCanReturn(), [api, signedIn]).value
@@ -138,7 +140,7 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
         title={`${countText(pages.length, 'new page')} for ${theirs} book`}
         says={`A page you made goes whole, and is in ${theirs} book as your review opens, where you had it:`}
         lines={firstLines(
-          pages.map(({ name, section }) => (section === 'notes' ? `${name} (a production note)` : name)),
+          pages.map(({ name, section }) => (section === 'notes' ? `${name} (a production note)` : nameOf({ name }))),
         )}
       />
       <Listed

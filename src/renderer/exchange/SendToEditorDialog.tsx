@@ -1,5 +1,7 @@
 import { type FormEvent, useRef, useState } from 'react'
 import { isEmail, normalAddress } from '../../shared/account/profile'
+import { pageNameOf } from '../../shared/book/names'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { type ExchangePerson, inviteStateOf, isConfirmedEditor } from '../../shared/exchange/people'
 import type { ChangesSinceSent } from '../../shared/exchange/records'
@@ -193,8 +195,13 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
 const addressOf = ({ email }: { email: string }) => normalAddress(email)
 
 function ChangedPages({ since, changed }: ChangesSinceSent) {
+  const nameOf = shownNames(useRoot((root) => root.project))
   if (changed.length === 0) return <p>Nothing has changed since version {since} went.</p>
-  const names = changed.map(({ name, kind }) => (kind === 'changed' ? name : `${name} (${kind})`))
+  const names = changed.map(({ file, name, kind }) => {
+    // One that was renamed has both names.
+    const shown = name === pageNameOf(file) ? nameOf({ file }) : name
+    return kind === 'changed' ? shown : `${shown} (${kind})`
+  })
   return (
     <p>
       <b>Changed since version {since}:</b> {names.join(', ')}. Your editor sees these marked yellow (Needs work).

@@ -37,8 +37,8 @@ async function pressInDialog(name: string): Promise<void> {
   await userEvent.click(await enabled(() => within(screen.getByRole('dialog')).getByRole('button', { name })))
 }
 
-async function openBook({ shell, api }: TestHost, meta = META) {
-  const book = await tempBook(FILES, { meta })
+async function openBook({ shell, api }: TestHost, meta = META, style = {}) {
+  const book = await tempBook(FILES, { meta, style })
   shell.openAnswers.push([book.root])
   await api.openFolder()
   return book
@@ -117,7 +117,7 @@ test('an editor’s changes and letter come back to the author’s card', async 
 test('Send to Editor tells of an outage, and can be closed while the version is on its way', async () => {
   const { backend, signIn } = stubServer()
   const ada = await signIn(ADA)
-  await openBook(ada)
+  await openBook(ada, META, { chapterNumbers: 'number' })
   await ada.api.exchangeInvite(ED)
   const { menu, type } = await windowOf(ada)
   backend.offline = true
@@ -135,6 +135,11 @@ test('Send to Editor tells of an outage, and can be closed while the version is 
   upload.letGo()
   await shows('Version 1 is on its way')
   await shows('Since it went: 1 page changed')
+
+  await menu('new-chapter')
+  await shows('Chapter 2')
+  await menu('send-to-editor')
+  await shows('Chapter 2 (new). Your editor sees')
 })
 
 test('only a confirmed editor can be let print and publish, and the watermark tick is the book’s own', async () => {

@@ -6,6 +6,7 @@ import { renderWindow } from '../../../test/support/renderWindow'
 import { press } from '../../../test/support/screenSteps'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import type { ProjectRecord } from '../../shared/book/project'
+import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
 import type { PrintJob } from '../../shared/print/job'
@@ -67,6 +68,12 @@ test('the open page is printed as just typed, with its Notes, and how is remembe
   await menu('print')
   await press('The whole book', 'radio')
   expect(await print()).toMatchObject({ words: 'wTyped w1 w2', local: { paper: 'a4', what: 'Whole book' } })
+})
+
+test('the print window names the page as the sidebar does', async () => {
+  const chapters = CHAPTERS.map((page) => ({ ...page, name: 'Untitled' }))
+  const { print } = await open({ chapters, style: { ...DEFAULT_BOOK_STYLE, chapterNumbers: 'number' } })
+  expect((await print()).local?.what).toBe('Chapter 1')
 })
 
 test.each([

@@ -13,7 +13,7 @@ import { ModalDialog } from '../design/ModalDialog'
 import { OneOf } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
-import { pageShown } from '../root/book'
+import { pageShown, shownNameOf } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { type HomePrintChoice, makeHomeJob } from './jobs'
 import { PrintScopeChooser } from './PrintScopeChooser'
@@ -72,7 +72,7 @@ function Print({ project, current, onClose }: Props & { project: ProjectRecord; 
 
   async function printAtHome(): Promise<void> {
     writeLocal(CHOICE_KEY, JSON.stringify(how))
-    const what = pageChoiceLabel(scope, pages, current, files)
+    const what = pageChoiceLabel(scope, files, (file) => shownNameOf(root(), file))
     const asInTheBook = how.layout === 'two-up' && { includeNotes: false, notesMargin: true }
     const job = await makeHomeJob(root(), project, { ...how, ...asInTheBook, files, what })
     // It may have been cancelled meanwhile.

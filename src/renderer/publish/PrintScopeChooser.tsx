@@ -20,8 +20,7 @@ interface Props {
 
 /** This page, some pages or the whole book. `pageChoiceFiles` turns the choice into files. */
 export function PrintScopeChooser({ label, name, pages, current, scope, onScope, chosen, onChosen }: Props) {
-  const project = useRoot((root) => root.project)
-  const nameOf = project ? shownNames(project) : (page: PageEntry) => page.name
+  const nameOf = shownNames(useRoot((root) => root.project))
   const radio = (own: PageScope) => ({
     kind: 'radio' as const,
     name,

@@ -3,7 +3,6 @@
 import { pageNameOf } from '../../shared/book/names'
 import { twinKeys } from '../../shared/reviews/conversation'
 import { movedTogether } from '../../shared/reviews/merge/movedTogether'
-import { movesSaid } from '../../shared/reviews/movesSaid'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf, tiedTogether } from '../../shared/values'
 import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './change'
@@ -75,13 +74,11 @@ function withDecisions(changes: readonly ProposedChange[]): ProposedChange[] {
     [...movedTogether(editsOf(ofPage)).values()].map((tied) => tied.flatMap(({ id }) => byId.get(id) ?? [])),
   )
   const groups = tiedTogether([...moves, ...onPages])
-  const said = movesSaid(changes.map((change) => ({ ...change.edit, page: pageOf(change) })))
   return changes.map((change) => {
     const group = groups.get(change) ?? []
-    const edit = { ...change.edit, where: said.get(change.edit.id) }
-    if (new Set(group.map(pageOf)).size < 2) return { ...change, edit }
+    if (new Set(group.map(pageOf)).size < 2) return change
     const ended = group.find((one) => !isOpen(one))
     const status = ended && isOpen(change) ? ended.status : change.status
-    return { ...change, edit: { ...edit, decision: group[0]?.edit.id }, status, bold: false }
+    return { ...change, edit: { ...change.edit, decision: group[0]?.edit.id }, status, bold: false }
   })
 }

@@ -1,6 +1,6 @@
 // Accept All in Book and Reject All in Book.
 
-import { pageNameOf } from '../../shared/book/names'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
@@ -139,7 +139,7 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
         decided.inEditor.push(file)
       }
     } catch (failure) {
-      fail(failure, `“${pageNameOf(file)}”: `)
+      fail(failure, `“${shownNames(root.project)({ file })}”: `)
     }
   }
 
@@ -189,7 +189,7 @@ async function leftToTell(
     },
     decision === 'accepted' &&
       covered?.file && {
-        says: `What two editors have changed in one place is left for you to decide on “${pageNameOf(covered.file)}”.`,
+        says: `What two editors have changed in one place is left for you to decide on “${shownNames(root.project)(covered)}”.`,
         about: LEFT_TO_DECIDE,
       },
     await doubledIn(root, changes),

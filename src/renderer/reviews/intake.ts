@@ -5,6 +5,7 @@ import type { BookApi } from '../../shared/channels/mainWindow'
 import { refuse } from '../../shared/errors'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { makeQueue } from '../../shared/queue'
+import { PAGE_TOLD } from '../../shared/reviews/byHand'
 import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupsOf } from '../../shared/values'
@@ -116,12 +117,9 @@ async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> 
 }
 
 /** Of what is to be done by hand, a review holds only a sentence. */
-function pageNamedIn(sentence: string): string {
-  return (/^On “(.+?)”[,:]/.exec(sentence) ?? /the page “(.+?)”/.exec(sentence))?.[1] ?? ''
-}
-
 function pagesByHand({ byHand = [] }: { byHand?: string[] }, project: ProjectRecord | null): Set<string> {
-  return new Set(byHand.flatMap((sentence) => (project && fileOfPageName(pageNamedIn(sentence), project)) ?? []))
+  const names = byHand.flatMap((sentence) => PAGE_TOLD.exec(sentence) ?? [])
+  return new Set(names.flatMap((name) => (project && fileOfPageName(name, project)) ?? []))
 }
 
 function isNewsIn(folder: string, conversationId: string): boolean {

@@ -191,6 +191,26 @@ test.each<[string, Pages, [string, string][]]>([
   }
 })
 
+test('on their marks and in the letter, pages are called what the sidebar calls them once the new ones are there', async () => {
+  const sent = { Ebb: ['Low.'], Untitled: [LOW, LAST], 'Untitled 2': [NETS] }
+  const book = await reviewedBook(sent, { style: { chapterNumbers: 'number' } })
+  const edits = [edit('Untitled', LAST, ''), edit('Untitled 2', NETS, NEW_NETS)]
+  const notPlaceable = ['On “Untitled 2”, at the start, your editor added a picture (“Untitled”).']
+  await book.review(edits, { pages: [pageOf('Untitled 3', LAST)], notPlaceable })
+  await book.open('Untitled')
+  const said = 'It stands on “Chapter 2” now.'
+  expect(book.marks().map(({ where }) => where)).toEqual([said])
+  const letter = book.read(reviewsOf(book.window()).review!.letterFile)
+  expect(letter.match(/(?<=^- )\*\*.*?\*\*|It stands.*now\.|after “.*”|On “.*?”/gm)).toEqual([
+    '**Chapter 3**',
+    said,
+    '**Chapter 4**',
+    '**Chapter 2**',
+    'after “Ebb”',
+    'On “Chapter 4”',
+  ])
+})
+
 const [KEPT, ENDS] = [/was left as you have it|could not be placed/, /^$/]
 
 test.each<[string, { sent?: Pages; hers?: Pages; edits?: Edit[]; others?: Edit[] }, string[][], RegExp?]>([

@@ -3,7 +3,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
-import { pageNameOf } from '../../shared/book/names'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { errorText, refuse } from '../../shared/errors'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { quote } from '../../shared/reviews/byHand'
@@ -89,7 +89,7 @@ export async function makeInFiles(
   const cuts = new Map(own)
   for (const file of new Set(changes.flatMap(({ file }) => file ?? []))) {
     // Found only as it is written, that would leave the words on two pages.
-    if (await isChangedOutside(root, api, file)) refuse(`“${pageNameOf(file)}”: ${CHANGED_OUTSIDE}`)
+    if (await isChangedOutside(root, api, file)) refuse(`“${shownNames(root.project)({ file })}”: ${CHANGED_OUTSIDE}`)
     const page = await readClosedPage(root, api, file)
     pages.push(page)
     for (const [id, cut] of cutsOn(page.doc, undecidedOn(all, file))) cuts.set(id, cut)
@@ -196,7 +196,7 @@ export const leftSays = ({ project }: Root) =>
   `Some of what ${changesFrom(project).yours} moved to another page was left as you have it, because it, or its new place, has changed since.`
 
 function stayingSays({ project }: Root, { edit, file = '' }: ProposedChange): string {
-  const [moved, page] = [`What ${changesFrom(project).yours} moved`, pageNameOf(file)]
+  const [moved, page] = [`What ${changesFrom(project).yours} moved`, shownNames(project)({ file })]
   return edit.movesTo?.length
     ? `${moved} here from “${page}” cannot go back, because that page has changed since. So it is on neither page: ${quote(edit.find, 60)}. History has “${page}” as it was.`
     : `${moved} from here stands on “${page}” too, because that page has changed since.`

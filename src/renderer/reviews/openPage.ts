@@ -1,9 +1,11 @@
 // A review's changes on the open page: putting them there, and going from one to the next.
+import { pageNameOf } from '../../shared/book/names'
 import { hasPage, inBookOrder } from '../../shared/book/project'
+import { movesSaid, withShownPages } from '../../shared/reviews/movesSaid'
 import { countText } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { liveIds } from '../editor/review/liveSuggestions'
-import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
+import { asItWillStand, type PlaceableEdit, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { rebasedEdits } from '../editor/review/rebasedEdits'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { areaState, perArrival } from '../root/areaState'
@@ -35,13 +37,20 @@ function withdrawNotDue(root: Root): void {
   if (ids.length > 0) withdrawSuggestions(root.editor, ids)
 }
 
+/** The edits of these, each with where its words go or come from. */
+function editsToPlace(root: Root, changes: ProposedChange[]): PlaceableEdit[] {
+  const all = [...reviewsOf(root).changes.values()].map(({ edit, file }) => ({ ...edit, file }))
+  const said = movesSaid(withShownPages(all, root.project))
+  return editsOf(changes).map((edit) => ({ ...edit, where: said.get(edit.id) }))
+}
+
 /** Returns the new statuses, by edit id. */
 export function placeChanges(root: Root, changes: ProposedChange[]): Record<string, EditStatus> {
   const { editor } = root
   const live = liveIds(editor.state)
   const isLive = ({ edit }: ProposedChange) => live.has(edit.id)
   const bold = new Set(idsOf(changes.filter(({ bold }) => bold)))
-  const statuses = recordable(placeOnOpenPage(editor, editsOf(changes), (id) => bold.has(id)))
+  const statuses = recordable(placeOnOpenPage(editor, editsToPlace(root, changes), (id) => bold.has(id)))
   const hidden = new Set(idsOf(changes.filter((change) => change.status === 'placed' && !isLive(change))))
   const ended = Object.entries(statuses).flatMap(([id, status]) =>
     hidden.has(id) && status !== 'placed' ? { id, outcome: status === 'accepted' ? status : ('gone' as const) } : [],
@@ -50,9 +59,9 @@ export function placeChanges(root: Root, changes: ProposedChange[]): Record<stri
   reviewsOf(root).setStatuses(statuses)
   // The author has put them there herself, or could not save the page from which they came.
   const standing = changes.filter(({ edit }) => edit.decision && statuses[edit.id] === 'accepted')
-  for (const { edit } of standing) {
+  for (const { edit, file = '' } of standing) {
     const takers = [...reviewsOf(root).changes.values()].filter((change) => change.edit.movesTo?.includes(edit.id))
-    const alone = { standsOn: edit.page, movesTo: undefined, decision: undefined }
+    const alone = { standsOn: pageNameOf(file), movesTo: undefined, decision: undefined }
     reviewsOf(root).noteEdits(new Map(idsOf(takers).map((id) => [id, alone])))
   }
   // What has no place on another page has none here.
@@ -117,7 +126,7 @@ export async function placeAgain(before: Root): Promise<void> {
   const ended = [...reviewsOf(root).changes.values()].filter(
     (change) => change.file === file && !isUndecided(change) && !change.edit.mark && change.status !== 'rejected',
   )
-  const found = placeOnOpenPage(root.editor, editsOf(ended))
+  const found = placeOnOpenPage(root.editor, editsToPlace(root, ended))
   const open = ended.filter(({ edit }) => found[edit.id] === 'placed')
   // As an undo would.
   root.editor.emit(

@@ -1,5 +1,6 @@
 // Words that stand on a page which came with the review. There is nothing to decide there, only whether they leave their old one.
 
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { quote } from '../../shared/reviews/byHand'
 import { linesOf } from '../../shared/reviews/text/lines'
@@ -79,8 +80,10 @@ export async function doubledIn(
   const [first] = doubled
   if (!first) return undefined
   const { edit } = first.change
-  const pages = new Set(doubled.map(({ change }) => `“${change.edit.page}”`))
-  const where = first.isMade ? 'on two other pages now' : `on “${edit.standsOn}” now, and was left there too`
+  const nameOf = shownNames(root.project)
+  const pages = new Set(doubled.map(({ change }) => `“${nameOf(change)}”`))
+  const there = nameOf({ name: edit.standsOn })
+  const where = first.isMade ? 'on two other pages now' : `on “${there}” now, and was left there too`
   return {
     says: `Some of what ${changesFrom(root.project).yours} took from ${[...pages].join(', ')} stands ${where}, so some words stand twice, as ${quote(first.line, 60)} does.`,
     about: edit.id,

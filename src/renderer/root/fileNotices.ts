@@ -17,9 +17,7 @@ export function fileNotices(get: SliceTools['get']) {
 
   /** In a book that numbers its chapters, the file “4” may be of the page that the sidebar calls 6. */
   function named(file: string): string {
-    const { project } = get()
-    const fileName = pageNameOf(file)
-    const name = project ? shownNames(project)({ file, name: fileName }) : fileName
+    const [name, fileName] = [shownNames(get().project)({ file }), pageNameOf(file)]
     return name === fileName ? `“${name}”` : `“${name}” (the file “${fileName}”)`
   }
 

@@ -1,8 +1,10 @@
+import { pageNameOf, samePageName } from '../book/names'
 import { numberInWords, toRoman } from '../book/numbering/numerals'
 import { titleInName } from '../book/numbering/typedNumbers'
 import { type PageEntry, readsAsChapter } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
-import type { BookStyle } from './bookStyle'
+import { cached } from '../values'
+import { type BookStyle, DEFAULT_BOOK_STYLE } from './bookStyle'
 
 export type Numbering = Pick<BookStyle, 'chapterNumbers' | 'chapterNumberWords' | 'chapterNumberLabel'>
 
@@ -43,15 +45,19 @@ export function chapterNumberMap(
 }
 
 /**
- * What to call a book's pages in the window. In a book that numbers its chapters, a number typed into a name gives way to
- * the number that is printed; but not the "03 " that keeps files in order.
+ * What to call a book's pages in the window, each known by its file or, in a review, only by its name. In a book that numbers its
+ * chapters, a number typed into a name gives way to the number that is printed; but not the "03 " that keeps files in order.
  */
-export function shownNames({ chapters, style }: Pick<ProjectRecord, 'chapters' | 'style'>) {
+export function shownNames(project: Pick<ProjectRecord, 'chapters' | 'style'> | null) {
+  const { chapters = [], style = DEFAULT_BOOK_STYLE } = project ?? {}
   const numbers = numbersOn(style) ? chapterNumberMap(chapters) : undefined
-  return ({ file, name }: Pick<PageEntry, 'file' | 'name'>): string => {
-    const number = numbers?.get(file)
+  // A review asks thousands of times.
+  const titleOf = cached(titleInName)
+  const fileOf = (name: string) => chapters.find((page) => samePageName(page.name, name))?.file
+  return ({ file, name = pageNameOf(file ?? '') }: { file?: string; name?: string }): string => {
+    const number = numbers?.get(file ?? fileOf(name) ?? '')
     if (!number) return name
-    const title = titleInName(name)
+    const title = titleOf(name)
     return title === name || (title && /^\d/.test(name)) ? name : numberedTitle(number, title, style)
   }
 }

@@ -8,6 +8,9 @@ import { asWords } from './text/suggestionEdits'
 /** What the sentences call whoever has made the review. */
 export const YOUR_EDITOR = 'your editor'
 
+/** The name of the page of which a sentence tells. */
+export const PAGE_TOLD = /(?<=^On “|the page “).+?(?=”)/
+
 /** A review holds no more sentences than these. */
 export const MAX_BY_HAND = 500
 /** A sentence holds little more. */

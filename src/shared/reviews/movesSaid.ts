@@ -1,9 +1,21 @@
 // Where a change takes its words, or has them from. Without that, a move looks like a cut at one place and new words at another.
 
+import type { ProjectRecord } from '../book/project'
+import { shownNames } from '../bookStyle/chapterNumbers'
 import { groupBy, listText } from '../values'
 import type { SuggestedEdit } from './review'
 
-type Moving = Pick<SuggestedEdit, 'id' | 'page' | 'movesTo' | 'standsOn'>
+type Moving = Pick<SuggestedEdit, 'id' | 'file' | 'page' | 'movesTo' | 'standsOn'>
+
+/** The edits with their pages as the author knows these. */
+export function withShownPages<E extends Moving>(edits: readonly E[], project: ProjectRecord | null): E[] {
+  const nameOf = shownNames(project)
+  return edits.map((edit) => ({
+    ...edit,
+    page: nameOf(edit.file ? { file: edit.file } : { name: edit.page }),
+    standsOn: edit.standsOn && nameOf({ name: edit.standsOn }),
+  }))
+}
 
 /** For the author, by the ids of the changes that move words. */
 export function movesSaid(edits: readonly Moving[]): Map<string, string> {

@@ -1,5 +1,6 @@
 // Which of a book's pages go to a printer at home, or into a Word file.
 
+import { countText } from '../../values'
 import { notLeftOut, type PageEntry } from './pages'
 
 export type PageScope = 'current' | 'chosen' | 'book'
@@ -21,12 +22,10 @@ export function pageChoiceFiles(
 
 export function pageChoiceLabel(
   scope: PageScope,
-  pages: readonly PageEntry[],
-  current: PageEntry | null,
   files: readonly string[],
+  nameOf: (file: string) => string | undefined,
 ): string {
-  if (scope === 'current') return current?.name ?? ''
   if (scope === 'book') return 'Whole book'
-  if (files.length !== 1) return `${files.length} chapters`
-  return pages.find(({ file }) => file === files[0])?.name ?? '1 chapter'
+  const [first = '', second] = files
+  return (!second && nameOf(first)) || countText(files.length, 'chapter')
 }
