@@ -133,3 +133,17 @@ test.each(['markdown', 'classic'] as const)(
     }
   },
 )
+
+test('a chapter’s number that an editor changes in Word is told, and is no change of the page before', async () => {
+  const files = { ...THREE, 'book.json': JSON.stringify({ format: 'markdown', style: { chapterNumbers: 'number' } }) }
+  const { root, shell, file, openDialog, save } = await exporting(files)
+  await openDialog()
+  await press('The whole book', 'radio')
+  const change = deleted('Chapter 2', 'Eve') + inserted('Landfall', 'Eve')
+  const edited = (await save()).replace('Chapter 2', `</w:t></w:r>${change}<w:r><w:t>`)
+  writeFileSync(file, await docx([], { more: { 'word/document.xml': edited } }))
+  shell.openAnswers.push([file])
+  const { edits, byHand } = (await openWordReview(root()))!
+  const said = 'Eve changed “Chapter 2” to “Landfall”, and Folvane could not find those words on any page.'
+  expect([edits, byHand]).toEqual([[], [said]])
+})

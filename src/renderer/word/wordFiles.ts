@@ -43,17 +43,24 @@ async function fieldReader(book: ProjectRecord, pages: PageWithText[], all: Page
   }
 }
 
-/** `pages` are those of `all` that are wanted. */
+/**
+ * `pages` are those of `all` that are wanted. A chapter's number is not in its text, and may be all the heading that it has: `convert`
+ * gets it as `label`.
+ */
 async function convertPages<T>(
   book: ProjectRecord,
   all: PageWithText[],
   pages: PageWithText[],
-  convert: (page: PageWithText, doc: Node, readField: FieldReader) => T,
+  convert: (name: string, label: string, doc: Node, readField: FieldReader) => T,
 ): Promise<T[]> {
   const [schema, readField] = [schemaFor(book.format), await fieldReader(book, pages, all)]
+  const numbers = chapterNumberMap(book.chapters)
   const converted: T[] = []
-  for await (const page of timeSliced(pages))
-    converted.push(convert(page, parsePageText(page.text, book.format, schema), readField))
+  for await (const { file, name, text } of timeSliced(pages)) {
+    const number = numbers.get(file)
+    const label = number ? chapterLabel(number, book.style) : ''
+    converted.push(convert(name, label, parsePageText(text, book.format, schema), readField))
+  }
   return converted
 }
 
@@ -79,11 +86,7 @@ export async function exportAsWord(root: Root, choice: WordExportChoice, isWante
   if (problem) refuse(problem)
   const [first, second] = chosen
   if (!first) refuse('There is nothing to export.')
-  const numbers = chapterNumberMap(book.chapters)
-  const pages = await convertPages(book, all, chosen, ({ file, name }, doc, readField) => {
-    const number = numbers.get(file)
-    const label = number && chapterLabel(number, book.style)
-    // The number is not in the page's text, and may be all the heading that the chapter has.
+  const pages = await convertPages(book, all, chosen, (name, label, doc, readField) => {
     const head: DocxBlock[] = label ? [{ style: 'h1', runs: [{ text: label }] }] : []
     return { name, blocks: [...head, ...wordBlocksFromPage(doc, readField)] }
   })
@@ -101,9 +104,9 @@ export async function exportAsWord(root: Root, choice: WordExportChoice, isWante
 export async function openWordReview(root: Root): Promise<OpenedReview | null> {
   const book = openBook(root)
   const all = await root.api.readAllChapters()
-  const pages = await convertPages(book, all, all, ({ name }, doc, readField) => ({
+  const pages = await convertPages(book, all, all, (name, label, doc, readField) => ({
     name,
-    paragraphs: wordPiecesFromPage(doc, readField),
+    paragraphs: [[{ page: '', word: label }], ...wordPiecesFromPage(doc, readField)],
   }))
   return root.api.forBook(book.folder).openWordReview(pages)
 }
