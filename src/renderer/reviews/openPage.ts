@@ -1,4 +1,5 @@
 // A review's changes on the open page: putting them there, and going from one to the next.
+
 import { pageNameOf } from '../../shared/book/names'
 import { hasPage, inBookOrder } from '../../shared/book/project'
 import { movesSaid, withShownPages } from '../../shared/reviews/movesSaid'
