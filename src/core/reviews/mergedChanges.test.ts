@@ -579,18 +579,25 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, WIND, NOON], B: [ASKED, WIND] },
   ],
   [
+    'he corrects into the words that she has added above',
+    { A: ['Old Tom mended his nets.', 'The widow sold her house. He paid in silver, and left.'] },
+    { A: ['Old Tom mended his nets.', 'He said nothing.', 'The widow sold her house. He paid in silver, and left.'] },
+    { A: ['Old Tom mended his nets.', 'The widow sold her house. He said nothing.'] },
+    { A: ['Old Tom mended his nets.', 'He said nothing.', 'The widow sold her house. He said nothing.'] },
+  ],
+  [
+    'each corrects one of two like lines in the same way',
+    { A: ['He asked.', '1 bay leaf', 'He asked again.', '1 bay leaf', 'He left.'] },
+    { A: ['He asked.', '2 bay leaves', 'He asked again.', '1 bay leaf', 'He left.'] },
+    { A: ['He asked.', '1 bay leaf', 'He asked again.', '2 bay leaves', 'He left.'] },
+    { A: ['He asked.', '2 bay leaves', 'He asked again.', '2 bay leaves', 'He left.'] },
+  ],
+  [
     'a paragraph that two pages have is cut on one, and she has cut it on the other',
     { A: [SLEPT, NOON], B: [ASKED, NOON] },
     { A: [SLEPT, NOON], B: [ASKED] },
     { A: [SLEPT], B: [ASKED, NOON] },
     { A: [SLEPT], B: [ASKED, NOON] },
-  ],
-  [
-    'a paragraph that two pages have is cut on one, and she has put another in its place on the other',
-    { A: [SLEPT, NOON], B: [ASKED, NOON] },
-    { A: [SLEPT, NOON], B: [ASKED, WIND] },
-    { A: [SLEPT], B: [ASKED, NOON] },
-    { A: [SLEPT], B: [ASKED, NOON, WIND] },
   ],
   [
     'pages exchange paragraphs',

@@ -90,6 +90,8 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
   }
   sameSentences(texts.was, texts.hers).forEach(tie)
   sameSentences(texts.was, texts.his).forEach(tie)
+  if (!knowsHis)
+    for (const side of ['hers', 'his'] as const) replacedIn(texts, side, (one) => passageOf.get(one)).forEach(tie)
   // Both may have written the same. On another page, a new sentence is a second one, unless she has had his.
   const known = texts.hers.flatMap((hers): Pair[] => (passageOf.get(hers)?.his ?? []).map((his) => [hers, his]))
   // A new page of both has its title once.
@@ -105,8 +107,6 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
         (pair) => pair[0].page === pair[1].page || pair.some((one) => passageOf.get(one)?.was.length),
       )
   same.forEach(tie)
-  if (!knowsHis)
-    for (const side of ['hers', 'his'] as const) replacedIn(texts, side, (one) => passageOf.get(one)).forEach(tie)
 
   // Of what he has joined, she may have taken a part elsewhere. That is by itself.
   for (const passage of new Set(passageOf.values())) {
