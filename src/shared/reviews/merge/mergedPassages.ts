@@ -40,10 +40,12 @@ export function mergedPassages(
 ) {
   const all = passages.map((passage, at): Version => {
     const [was, his, hers] = SIDES.map((side) => textOf(passage[side])) as [string, string, string]
-    const isKept = his !== '' && his !== was && sent.has(hers)
     const isOfEach = !was && his && hers && his !== hers
-    const both = isOfEach ? undefined : (mergedWords(was, his, hers) ?? (isKept ? his : undefined))
-    return { passage, at, was, his, hers, both }
+    const both = isOfEach ? undefined : mergedWords(was, his, hers)
+    const isKept = his !== '' && his !== was && sent.has(hers) && !was.includes(hers)
+    return both === undefined && isKept
+      ? { passage, at, was: hers, his, hers, both: his }
+      : { passage, at, was, his, hers, both }
   })
   const isOnce = cached(onceSearch(was))
   const phrases = [...groupBy(all.flatMap(phrasesOf), ({ phrase }) => phrase)]
