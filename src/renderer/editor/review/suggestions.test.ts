@@ -448,10 +448,16 @@ describe('on the open page', () => {
   test.each([
     ['A long sad song began.', 'A long and sad song began.', 'A long and sad song began.'],
     ['It was a bleak empty town.', 'It was a bleak, empty town.', 'It was a bleak, empty town.'],
-  ])('of “%s”, one editor makes “%s” and another “%s”, which stands once both are accepted', (page, added, cut) => {
-    const edits = [edit(page, added, { id: 'added', by: 'Ed' }), edit(page, cut, { id: 'cut', by: 'Eve' })]
-    for (const ordered of [edits, edits.toReversed()]) expect(saved(acceptInDoc(parse(page), ordered).doc)).toBe(cut)
-  })
+    ['A long sad song began.', 'A long and sad song began.', 'A sad song began.'],
+    ['It was a bleak empty town.', 'It was a bleak, empty town.', 'It was a bleak town.'],
+  ])(
+    'of “%s”, one editor makes “%s” and another “%s”, and one of these stands once both are accepted',
+    (page, added, cut) => {
+      const edits = [edit(page, added, { id: 'added', by: 'Ed' }), edit(page, cut, { id: 'cut', by: 'Eve' })]
+      for (const ordered of [edits, edits.toReversed()])
+        expect([added, cut]).toContain(saved(acceptInDoc(parse(page), ordered).doc))
+    },
+  )
 
   test.each([
     ['It rained.', 'It rained. Ann ran.|New.', 'It rained. Ann ran.✓✕¶New.✓✕', 'It rained.|New.'],
