@@ -42,7 +42,7 @@ export function inHerWords(
   )
   return together?.made.map(({ pages, inPart }, index): Found => {
     const [edit, hers, [now = []], [start]] = [edits[index] as Edit, own[index] ?? [], pages, spans[index] ?? [0, 0]]
-    if (inPart !== undefined && (areSame(hers, now) || isBetweenPages(edit))) return { status: 'not_found' }
+    if (inPart !== undefined && isBetweenPages(edit)) return { status: 'not_found' }
     if (!spans[index] && now.length > 0) return { status: 'not_found' }
     // She has made that herself, or has cut what moves.
     if (areSame(hers, now)) return { status: 'accepted' }
