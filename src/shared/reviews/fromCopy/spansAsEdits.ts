@@ -110,10 +110,6 @@ export function spansAsEdits({ paragraphs, blocks, sender }: SentText, now: Page
       const isBack = edit.replace ? stillThere.has(edit.find) : timesWritten(pages.now, edit.find) > 0
       if (!isBack) return false
     }
-    // Many paragraphs that all stand there, but not together, are not what it quotes. Others may be like a few.
-    const lines = gone(start, end)
-    const isMany = lines.length > MAX_CONTEXT + 1 && lines.every((line) => stillThere.has(line))
-    if (isMany && timesWritten(pages.now, edit.find) === 0) return false
     return edit.replace === edit.wanted && isOpenOn(pages.now, edit)
   }
 
