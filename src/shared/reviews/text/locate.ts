@@ -1,7 +1,7 @@
 // Finds the words of a suggested edit on a page.
 
 import { countLeading } from '../../values'
-import type { Change } from './lines'
+import { type Change, linesOf } from './lines'
 import { type TextSearch, textSearch } from './textSearch'
 import { meetInWord } from './words'
 
@@ -55,7 +55,7 @@ function isDoubtful(blocks: readonly TextBlock[], find: string, at: FindPlace): 
   const [start, end] = paragraphsAt(blocks, at)
   const covered = paragraphs.slice(start, end).map(({ trimmed }) => trimmed)
   const beside = [paragraphs[start - 1]?.trimmed, paragraphs[end]?.trimmed]
-  return find.split('\n').some((line) => beside.includes(line.trim()) && !covered.includes(line.trim()))
+  return linesOf(find.trim()).some((line) => beside.includes(line) && !covered.includes(line))
 }
 
 /** The paragraphs of a place, from the first to behind the last. */
@@ -82,7 +82,7 @@ export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPl
 function placesOf(prose: Prose, marked: string): FindPlace[] {
   const find = withoutHeadingMarker(prose, marked)
   if (find.includes('\n')) {
-    const lines = find.split('\n').flatMap((line) => line.trim() || [])
+    const lines = linesOf(find.trim())
     const spanning = locateMultiParagraph(prose, lines)
     // The loose search would overlook a scene break, and so find the words on one side of it alone.
     if (spanning.length > 0 || lines.some((line) => !looseText(line))) return spanning
