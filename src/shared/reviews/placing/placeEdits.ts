@@ -8,7 +8,7 @@ import { movesBetween, shareWords } from '../merge/movedTogether'
 import { type FindPlace, findPlaces, paragraphsAt, proseOf, type TextBlock } from '../text/locate'
 import { type Found, inHerWords } from './inHerWords'
 import { areMade } from './madeAlready'
-import { asQuoted, type Edit, isLong, type Quoted, quotedAt, quotesPart } from './quotedEdit'
+import { asQuoted, type Edit, isTooLong, type Quoted, quotedAt, quotesPart } from './quotedEdit'
 import { type StandsIn, standingSearch } from './standing'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
@@ -97,7 +97,7 @@ function sharingWords(edits: readonly Edit[], stands: (passage: string) => boole
   // What stands on a new page has only words in common with what comes in here.
   const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
   const here = edits.flatMap((edit, index) =>
-    edit.style !== undefined || isElsewhere(edit) || isLong(edit) ? [] : { ...edit, index },
+    edit.style !== undefined || isElsewhere(edit) || isTooLong(edit) ? [] : { ...edit, index },
   )
   // What one writes, another may correct. Nobody writes a line in order to cut it.
   const isWritten = ({ find, replace }: Edit, by: Edit) => !!replace && by.replace.includes(find) && !stands(find)

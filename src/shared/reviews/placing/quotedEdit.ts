@@ -38,17 +38,16 @@ export interface Placed {
   inPart?: string
 }
 
-type Status<Name, More> = { status: Name } & More
 /** `at` is where its words stand. One that is `changed` is merged with the author's words, or else made `asSent`. */
 export type Quoted =
   | Placed
-  | Status<'accepted', { at: FindPlace }>
-  | Status<'changed', { at?: FindPlace; asSent?: Placed }>
-  | Status<'ambiguous' | 'not_found', { at?: undefined }>
+  | { status: 'accepted'; at: FindPlace }
+  | { status: 'changed'; at?: FindPlace; asSent?: Placed }
+  | { status: 'ambiguous' | 'not_found'; at?: undefined }
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
-export const isLong = ({ find, replace }: Change) => linesOf(find).length + linesOf(replace).length > MOST_LINES
+export const isTooLong = ({ find, replace }: Change) => linesOf(find).length + linesOf(replace).length > MOST_LINES
 
 export function asQuoted(blocks: readonly TextBlock[], edit: Edit): Quoted {
   const { find, replace, style } = edit
@@ -59,7 +58,7 @@ export function asQuoted(blocks: readonly TextBlock[], edit: Edit): Quoted {
   const found = locateChange(blocks, find)
   if (found.status === 'placed') return quotedAt(blocks, edit, found.at)
   if (found.status === 'ambiguous') return { status: 'ambiguous' }
-  return { status: isLong(edit) ? 'not_found' : 'changed' }
+  return { status: isTooLong(edit) ? 'not_found' : 'changed' }
 }
 
 /** A search for words passes over the fields at both ends. */
