@@ -3,9 +3,8 @@
 import { sum } from '../../values'
 import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
-import { hasPhraseOf } from './phrases'
+import { hasPhraseOf, wordsIn } from './phrases'
 import { comparableTokens } from './wordDiff'
-import { wordsBy } from './words'
 
 const ALIGN_CELL_LIMIT = 60_000
 const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))
@@ -182,7 +181,7 @@ function bestPairs<T>(a: readonly T[], b: readonly T[], likeness: Likeness<T>): 
 
 /** A paragraph without words, such as a scene break, is like its equals only. */
 export function wordSet(text: string): Set<string> {
-  const words = wordsBy(/[\p{L}\p{N}\p{M}']+/gu, text.toLowerCase())
+  const words = wordsIn(text)
   return new Set(words.length > 0 ? words : [text])
 }
 
