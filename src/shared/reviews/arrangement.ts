@@ -7,18 +7,15 @@ import { compact } from '../values'
 import type { StructureProposal } from './conversation'
 import type { ReviewStructure } from './review'
 
-function movesSaid({ moved }: ReviewStructure): string[] {
-  return moved?.map((sentence) => `Moved: ${sentence}`) ?? ['The chapters are in another order']
-}
-
 const numberSaid = (name: string, numbered: boolean) => `“${name}” takes ${numbered ? 'a' : 'no'} number`
 
 /** What the editor did, whatever the book is like now. */
-export function structureSaid(structure: ReviewStructure = {}): string[] {
+export function structureSaid({ order, moved, numbered = [], numbering }: ReviewStructure = {}): string[] {
+  const moves = moved?.map((sentence) => `Moved: ${sentence}`) ?? ['The chapters are in another order']
   return [
-    ...(structure.order ? movesSaid(structure) : []),
-    ...(structure.numbered ?? []).map(({ name, numbered }) => numberSaid(name, numbered)),
-    ...(structure.numbering ? [numberingSaid(structure.numbering)] : []),
+    ...(order ? moves : []),
+    ...numbered.map(({ name, numbered }) => numberSaid(name, numbered)),
+    ...(numbering ? [numberingSaid(numbering)] : []),
   ]
 }
 
