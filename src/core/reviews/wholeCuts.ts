@@ -2,6 +2,7 @@
 
 import { LOOKS, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
 import { type FindPlace, OBJECT } from '../../shared/reviews/text/locate'
+import { endsSentence } from '../../shared/reviews/text/sentenceGaps'
 import { type Range, type Seam, seamAt } from './seam'
 
 /** In its paragraph, without the spaces around its words. */
@@ -22,7 +23,7 @@ export function wholeCuts(
     const { pos, text } = block
     const inText = cuts.filter(({ from, to }) => pos <= from && to <= pos + text.length)
     for (const series of seriesOf(block, inText)) {
-      const words = { from: series[0].from, to: series.at(-1)?.to ?? 0 }
+      const words = withFootnotes(block, { from: series[0].from, to: series.at(-1)?.to ?? 0 })
       const free = {
         from: Math.max(0, ...others.flatMap(({ to }) => (to - pos <= words.from ? to - pos : []))),
         to: Math.min(text.length, ...others.flatMap(({ from }) => (from - pos >= words.to ? from - pos : []))),
@@ -58,6 +59,14 @@ function isAllOf({ pos, text, looks }: ReadBlock, cuts: readonly Range[], areMov
 }
 
 const startsLine = ({ looks }: ReadBlock, at: number) => at === 0 || looks[at - 1] === LOOKS.lineBreak
+
+/** Whole sentences take the marks of their footnotes along, which may stand before the full stop. */
+function withFootnotes({ text, looks }: ReadBlock, { from, to }: Range): Range {
+  let end = to
+  while (looks[end] === LOOKS.footnote) end++
+  const areWhole = endsSentence(text.slice(0, from)) && endsSentence(text.slice(0, to) + text.charAt(end))
+  return { from, to: areWhole ? end : to }
+}
 
 /** Cuts with only a comma, a stop or the like between them are settled as one, and so are the lines of a verse. */
 function seriesOf(block: ReadBlock, cuts: readonly FindPlace[]): [Cut, ...Cut[]][] {

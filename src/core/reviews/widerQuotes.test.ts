@@ -124,6 +124,34 @@ const BEHIND = { find: LEFT, replace: `${LEFT}\n${NIGHT}` }
 const cut = (find: string) => ({ find, replace: '' })
 test.each<[string, string, Change[], Change[]]>([
   ['a cut takes the mark of a footnote along', `${NIGHT}[^1]`, [cut(NIGHT)], [cut(`${NIGHT}${OBJECT}`)]],
+  [
+    'a sentence that is cut takes its mark along',
+    `It rained. ${NIGHT}[^1] Nobody saw her.`,
+    [cut(NIGHT)],
+    [{ find: `It rained. ${NIGHT}${OBJECT} Nobody saw her.`, replace: 'It rained. Nobody saw her.' }],
+  ],
+  [
+    'a sentence of which a part is cut keeps its mark',
+    `It rained. ${NIGHT}[^1] Nobody saw her.`,
+    [cut('that night.')],
+    [
+      {
+        find: `It rained. ${NIGHT}${OBJECT} Nobody saw her.`,
+        replace: `It rained. Ann ran home.${OBJECT} Nobody saw her.`,
+      },
+    ],
+  ],
+  [
+    'a new sentence comes behind the mark',
+    `It rained. ${NIGHT}[^1] Nobody saw her.`,
+    [{ find: NIGHT, replace: `${NIGHT} She was cold.` }],
+    [
+      {
+        find: `It rained. ${NIGHT}${OBJECT} Nobody saw her.`,
+        replace: `It rained. ${NIGHT}${OBJECT} She was cold. Nobody saw her.`,
+      },
+    ],
+  ],
   ['a cut leaves a picture', `${NIGHT}![](x.png)`, [cut(NIGHT)], [{ find: `${NIGHT}${OBJECT}`, replace: OBJECT }]],
   ['a move takes a picture along', `${NIGHT}![](x.png)`, [cut(NIGHT), BEHIND], [cut(`${NIGHT}${OBJECT}`), BEHIND]],
   [

@@ -59,7 +59,7 @@ function widerOn(
     if (!isExact || lines.length > 1) return undefined
     // No other change may be made within a passage that gets italics.
     const enough = edit.replace.includes('*') ? 1 : ENOUGH
-    return inContext(blocks, { ...placement, at: wholeOf(placement.at) }, places, enough)
+    return inContext(blocks, behindObjects(blocks, { ...placement, at: wholeOf(placement.at) }), places, enough)
   })
   // Edits with the same words are told apart by their number, so they are all widened or none.
   const asSent = new Set(edits.flatMap(({ find }, index) => (wider[index] ? [] : find)))
@@ -67,6 +67,20 @@ function widerOn(
     const change = wider[index]
     return change && !asSent.has(find) ? [[id, change]] : []
   })
+}
+
+/** The mark of a footnote belongs to the words before it, and so does a picture. A line break has words behind it. */
+const OBJECTS_BEHIND = /^\ufffc+(?=\s|$)/
+
+/** What is only added behind the words comes behind those, too. */
+function behindObjects<T extends { at: FindPlace; replace: string }>(blocks: readonly TextBlock[], change: T): T {
+  const { at, replace } = change
+  const added = replace.slice(at.original.length)
+  if (!replace.startsWith(at.original) || added === added.trimStart()) return change
+  const block = blocks.findLast(({ pos }) => pos <= at.from)
+  const [objects = ''] = OBJECTS_BEHIND.exec(block?.text.slice(at.to - block.pos) ?? '') ?? []
+  const original = at.original + objects
+  return { ...change, at: { ...at, to: at.to + objects.length, original }, replace: original + added }
 }
 
 function around(before: string, { find, replace }: Change, after: string): Change {
@@ -118,9 +132,10 @@ export function inWholeParagraphs(blocks: readonly TextBlock[], edit: Change): C
   if (!at || second || !first || !last) return undefined
   const before = first.text.slice(0, at.from - first.pos).trimStart()
   const after = last.text.slice(at.to - last.pos).trimEnd()
-  // A footnote's mark or a picture at an end of the paragraph stays beside its words.
-  const [lead, trail] = [before, after].map((part) => (isWordless(part) ? part : ''))
+  // A footnote's mark or a picture stays beside its words.
+  const lead = isWordless(before) ? before : ''
+  const trail = isWordless(after) ? after : (OBJECTS_BEHIND.exec(after)?.[0] ?? '')
   if (!lead && !trail) return around(before, edit, after)
   const own = { find: `${lead}${edit.find}${trail}`, replace: edit.replace }
-  return around(lead ? '' : before, { ...own, replace: withOldObjects(own) }, trail ? '' : after)
+  return around(before.slice(lead.length), { ...own, replace: withOldObjects(own) }, after.slice(trail.length))
 }
