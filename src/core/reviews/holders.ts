@@ -13,18 +13,19 @@ export interface Known {
   headings: ReadonlySet<string>
 }
 
-/** A heading that the editor has put in the place of another is known by his edits. */
+/** A heading that the editor has put in the place of another is known by his edits, oldest first. */
 export function knownIn(hers: readonly ReadBlock[], edits: readonly Change[]): Known {
   const headings = new Set(hers.flatMap(({ text, heading }) => (heading ? text.trim() : [])))
-  const reworded = edits.flatMap(({ find, replace }) => {
+  for (const { find, replace } of edits) {
     const [was, now] = [linesOf(find), linesOf(replace)]
-    return was.length === now.length ? now.filter((_, index) => headings.has(was[index] ?? '')) : []
-  })
+    if (was.length === now.length)
+      for (const [index, line] of now.entries()) if (headings.has(was[index] ?? '')) headings.add(line)
+  }
   return {
     holders: new Map(
       hers.flatMap(({ text, cell, list }) => (cell || list ? [[text.trim(), cell ? 'cell' : 'list'] as const] : [])),
     ),
-    headings: new Set([...headings, ...reworded]),
+    headings,
   }
 }
 

@@ -99,7 +99,7 @@ export function mergedChanges(
   const leavingOn = groupBy(leaving, ({ file }) => file)
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
   const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn.get(file) ?? []))
-  const known = knownIn(blocks.flat(), [...received, ...copy.flatMap(({ edits = [] }) => edits)])
+  const known = knownIn(blocks.flat(), [...open, ...received, ...copy.flatMap(({ edits = [] }) => edits)])
   const listed = new Set(known.holders.keys())
   const merged = mergedBook(
     {

@@ -1266,16 +1266,24 @@ test('the author is not asked to put in what comes along with a paragraph from a
   expect(byHand).toEqual([])
 })
 
-test('a heading in whose place a house has put another stays one, apart from the new paragraph above it', async () => {
+test.each([
+  ['has put another', []],
+  [
+    'puts another again, before the author has decided',
+    [{ ...change('One', 'Dusk', 'Night'), id: '1', reason: '', file: 'Chapters/One.md' }],
+  ],
+])('a heading in whose place a house %s stays one, apart from the new paragraph above it', async (_, open) => {
   const textsOf = (...lines: string[]) => new Map([['Chapters/One.md', lines.join('\n\n')]])
   const fromHouse = {
     was: textsOf('Ann ran home.', '## Night', 'Dee ate.'),
     now: textsOf('Ann ran home.', 'Bea sat.', '## Morning', 'Dee ate.'),
+    open,
   }
-  const { project } = await tempBook(Object.fromEntries(fromHouse.was))
+  const heading = open[0]?.find ?? 'Night'
+  const { project } = await tempBook({ 'Chapters/One.md': `Ann ran home.\n\n## ${heading}\n\nDee ate.` })
   const { edits } = await openEditorReview(project, cleanReview({ format: 2, edits: [] }), { fromHouse })
   expect(edits.map(({ find, replace }) => [find, replace])).toEqual([
     ['Ann ran home.', 'Ann ran home.\n\nBea sat.'],
-    ['Night', 'Morning'],
+    [heading, 'Morning'],
   ])
 })
