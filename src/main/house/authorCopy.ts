@@ -8,6 +8,7 @@ import { readHandoff } from '../../core/book/readProject'
 import { handoffBase, isUnreturned, resetBase, wasReturned } from '../../core/exchange/arrival'
 import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
+import type { Texts } from '../../core/reviews/editorsCopy'
 import { houseTexts } from '../../core/reviews/houseTexts'
 import { offeredTexts } from '../../core/reviews/offeredTexts'
 import { endChanges, undecidedChanges } from '../../core/reviews/undecided'
@@ -111,15 +112,19 @@ function withNewPagesOf(pack: Pack, review: Review): Review {
   }
 }
 
+/** What a send's changes lead from, and to. */
+interface Sent {
+  before: Texts
+  now: Texts
+}
+
 /**
- * Offers what the house has made of the version before, with what the author has not decided of that yet. What she has
+ * Offers what the house has changed since the version before, with what the author has not decided of that yet. What she has
  * `returned` from this copy is in it already.
  */
-async function offerChanges(host: Host, folder: string, review: Review, pack: Pack, returned: Review[]) {
+async function offerChanges(host: Host, folder: string, review: Review, { before, now }: Sent, returned: Review[]) {
   const open = await undecidedChanges(folder)
   const project = await loadProject(folder)
-  const before = new Map(Object.entries(await handoffBase(folder)))
-  const now = new Map(Object.entries(pageTextsIn(pack)))
   const texts = houseTexts(project, before, now, returned)
   const opened = await takeReview(host, project, review, { throughServer: true, fromHouse: { ...texts, open } })
   await endChanges(folder, open)
@@ -127,9 +132,9 @@ async function offerChanges(host: Host, folder: string, review: Review, pack: Pa
 }
 
 /** The pack with its pages as she can have them: a return is compared with these. */
-async function offeredPack(folder: string, pack: Pack, review?: Review): Promise<Pack> {
-  const [was, now] = [new Map(Object.entries(await handoffBase(folder))), new Map(Object.entries(pageTextsIn(pack)))]
-  const texts = await offeredTexts(await loadProject(folder), { was, now, renamed: review?.renamed })
+async function offeredPack(folder: string, pack: Pack, { before, now }: Sent, review?: Review): Promise<Pack> {
+  const was = new Map(Object.entries(await handoffBase(folder)))
+  const texts = await offeredTexts(await loadProject(folder), { was, sent: before, now, renamed: review?.renamed })
   return { ...pack, entries: [...texts].map(([name, text]) => ({ name, data: Buffer.from(text) })) }
 }
 
@@ -166,14 +171,12 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   const download = (one: HouseSend) => fetchSend(backend, one, houseName)
   const fetched = await Promise.all(missing.map(download))
   const wanted = fetched.at(-1) ?? refuse(GONE)
-  const before = sends[sends.indexOf(missing[0] ?? sent) + 1]
-  const returned = there && before && (await wasReturned(there)) ? await authorReturns(backend, bookId, [before]) : []
-  let folder = there
-  if (!folder) {
-    // The pack of a send has its changes built in already.
-    const first = how === 'suggestions' && before ? await download(before) : wanted
-    folder = await makeAuthorCopy(house, first, houseName)
-  }
+  const had = sends[sends.indexOf(missing[0] ?? sent) + 1]
+  const returned = there && had && (await wasReturned(there)) ? await authorReturns(backend, bookId, [had]) : []
+  // The pack of a send has its changes built in already.
+  const replacing = fetched.findLast(({ how }) => how === 'built_in')
+  const last = replacing ?? (had ? await download(had) : wanted)
+  const folder = there ?? (await makeAuthorCopy(house, last, houseName))
 
   let changes: Review | undefined
   for (const one of fetched) {
@@ -183,11 +186,12 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   }
   const { id: handoffId, version: bookVersion } = wanted.pack.handoff
   const fromHouse = changes && { ...withNewPagesOf(wanted.pack, changes), handoffId, bookVersion, editor: houseName }
-  const isReplaced = fetched.some(({ how }) => how === 'built_in')
-  const review =
-    fromHouse && (await offerChanges(house.host, folder, fromHouse, wanted.pack, isReplaced ? [] : returned))
+  // She still has the pages that the house had removed by then.
+  const before = { ...(await handoffBase(folder)), ...pageTextsIn(last.pack) }
+  const texts = { before: new Map(Object.entries(before)), now: new Map(Object.entries(pageTextsIn(wanted.pack))) }
+  const review = fromHouse && (await offerChanges(house.host, folder, fromHouse, texts, replacing ? [] : returned))
   // Last, since the copy has had this send once its manifest names it.
-  if (how === 'suggestions') await resetBase(folder, await offeredPack(folder, wanted.pack, changes))
+  if (how === 'suggestions') await resetBase(folder, await offeredPack(folder, wanted.pack, texts, changes))
   for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})
   const project = await house.open(folder)
   return { project, review: review ? { ...review, project } : null, how, isNew: true, isFirst: !there }

@@ -489,6 +489,14 @@ async function returnedTo({ state }: Awaited<ReturnType<typeof importedBook>>['h
   return cleanReview(state.suggestions[0]!.review)
 }
 
+/** The house puts this on the book's first page, and sends its author what it has changed. */
+async function suggests({ api, write }: Computer, id: string, text: string) {
+  await api.houseCheckOut(id, 'text')
+  await write(ONE, text)
+  await api.houseReturnBook(id, true, '', false)
+  await api.houseSend(id, 'suggestions', await houseChangesAsReview(api, id, 'Gull Books'), '')
+}
+
 test('an author returns her own words, and nothing of the changes that she has not decided yet', async () => {
   const { house, maya, id } = await importedBook()
   const ada = await computerOf(house, AUTHOR)
@@ -572,6 +580,59 @@ test.each<[string, string, { was?: string; hers?: string; isTwoRemoved?: true }?
   expect([added, notPlaceable, pages]).toEqual([['Hers. '], [], undefined])
 })
 
+const CORRECTED = { find: '250 g', replace: '260 g' }
+test.each([
+  ['a row that it has added', TABLE],
+  ['a cell that it has filled', `${TABLE}\n${EMPTY}`],
+  ['a table that it has inserted', 'Ann ran home.'],
+])('the house’s correction in %s is offered to an author who has made that by hand, and else told', async (_, was) => {
+  const now = `${was.includes('Cup') ? TABLE : `${was}\n\n${TABLE}`}\n${TWO_CUPS}`
+  for (const isMade of [true, false]) {
+    const { house, maya, id } = await importedBook({ ...LOW_WATER, [ONE]: was })
+    const ada = await computerOf(house, AUTHOR)
+    await maya.api.houseSend(id, 'built_in', null, '')
+    await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+    await suggests(maya, id, now)
+    await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
+    if (isMade) await ada.write(ONE, now)
+    await suggests(maya, id, now.replace('250', '260'))
+    const { review } = await ada.api.houseOpenSend(house.state.sends[2]!.id, id)
+    expect(review?.edits).toMatchObject([isMade ? CORRECTED : { ...CORRECTED, outcome: 'gone' }])
+    expect(review?.lost).toHaveLength(isMade ? 0 : 1)
+  }
+})
+
+test('the rows of a table that the house has put elsewhere stay where the author has them, when it cuts another', async () => {
+  const [first, third] = [`${TABLE}\n${TWO_CUPS}`, '\n| three | 375 g |']
+  const swapped = TABLE.replace('| one', `${TWO_CUPS}\n| one`)
+  const { house, maya, id } = await importedBook({ ...LOW_WATER, [ONE]: first + third })
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  await suggests(maya, id, swapped + third)
+  await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
+  await suggests(maya, id, swapped)
+  const { review } = await ada.api.houseOpenSend(house.state.sends[2]!.id, id)
+  expect(review?.edits).toMatchObject([{ find: 'three\n\n375 g', replace: '' }])
+  // What she returns is compared with this.
+  expect((await ada.api.handoffBase())[ONE]?.trim()).toBe(first)
+})
+
+test('words of a page that the house had removed leave it when they come on another with a later send', async () => {
+  const { house, maya, id } = await importedBook()
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  await maya.api.houseCheckOut(id, 'text')
+  maya.shell.boxAnswers.push('Move to Trash')
+  await maya.open().deleteChapter(TWO)
+  await suggests(maya, id, 'The tide went out.')
+  await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
+  await suggests(maya, id, 'The tide went out.\n\nIt came back.')
+  const { review } = await ada.api.houseOpenSend(house.state.sends[2]!.id, id)
+  expect(review?.edits).toMatchObject([{ page: 'One' }, { page: 'Two', find: 'It came back.', replace: '' }])
+})
+
 test('words that the house has taken from the author and corrected are changed where she has them', async () => {
   const { house, maya, id } = await importedBook()
   const ada = await computerOf(house, AUTHOR)
@@ -581,10 +642,7 @@ test('words that the house has taken from the author and corrected are changed w
   const edits = [{ page: 'One', find: 'The tide went out.', replace: returned, reason: '' }]
   await ada.open().houseReturn(cleanReview({ format: 1, edits }))
   await ada.write(ONE, `${returned} I slept.`)
-  await maya.api.houseCheckOut(id, 'text')
-  await maya.write(ONE, 'The tide went out.\n\nNo one came to the pier. It rained.')
-  await maya.api.houseReturnBook(id, true, '', false)
-  await maya.api.houseSend(id, 'suggestions', await houseChangesAsReview(maya.api, id, 'Gull Books'), '')
+  await suggests(maya, id, 'The tide went out.\n\nNo one came to the pier. It rained.')
   await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
 
   const { open, text } = await windowOn(ada)
