@@ -38,6 +38,12 @@ test.each<[string, string[], string[], [string[], string[]][], string[]?]>([
     [`${CHAPEL} ${SANG}`],
     [[[SANG, STOOD], [`${CHAPEL} ${SANG}`]]],
   ],
+  [
+    'nothing where only a paragraph that is rewritten tells the place of what comes',
+    [STOOD],
+    ['Tom jumped up.', CHAPEL],
+    [[[STOOD], ['Tom jumped up.', CHAPEL]]],
+  ],
   ['nothing of two titles that are exchanged', ['Ebb'], [CHAPEL], [[['Ebb'], [CHAPEL]]]],
   [
     'what goes, with those beside it if it stands there twice',

@@ -2,6 +2,7 @@
 // corrections beside it.
 
 import type { Moved } from '../../shared/reviews/merge/mergedBook'
+import { shareWords } from '../../shared/reviews/merge/movedTogether'
 import { textsIn } from '../../shared/reviews/merge/passages'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { alignedStretches } from '../../shared/reviews/text/align'
@@ -101,20 +102,21 @@ function partsOf(was: Lines, now: Lines, { own, goes, comes, isAlone }: Moving):
   })
   const coming = lines.flatMap(({ text, isNew, part }) => (isNew && part === 'comes' ? text : []))
   const stood = hasMostOf(was.join('\n'))
-  // Nothing else would tell the place of what comes.
-  const isExchange = coming.length > 0 && !goings.includes(undefined)
-  if (isExchange || coming.some((line) => !isComing(line) && stood(line))) return []
+  if (coming.some((line) => !isComing(line) && stood(line))) return []
 
   const quoted = quotedIn(own, was, (line) => isLong(line) && goes(line) === undefined)
   const parts = new Set(lines.map(({ part }) => part))
-  return (['comes', 'rest', ...was.keys()] satisfies Part[])
+  const apart = (['comes', 'rest', ...was.keys()] satisfies Part[])
     .filter((part) => parts.has(part))
-    .map((part) => {
+    .map((part): [Lines, Lines] => {
       const taken = lines.flatMap((line) => (line.part === part && !line.isNew ? line.text : []))
       // What goes needs no other words to tell its place, unless it stands there twice.
       if (typeof part === 'number' && taken.some(isAlone)) return [taken, []]
       return quoted(lines.flatMap((line) => (line.isNew === (line.part === part) ? line.text : [])))
     })
+  // Once the rest is made, nothing else would tell the place of what comes.
+  const isKnown = (line: string) => now.some((one) => one === line || shareWords(line, one))
+  return parts.has('comes') && !apart[0]?.[0].some(isKnown) ? [] : apart
 }
 
 /**
