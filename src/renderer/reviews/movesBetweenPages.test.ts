@@ -291,6 +291,11 @@ test.each<[string, { sent?: Pages; hers?: Pages; edits?: Edit[]; others?: Edit[]
     KEPT,
   ],
   [
+    'behind a short one to which the editor adds a sentence',
+    { edits: [edit('Flood', 'She ran.', `She ran. ${BELOW}`), ...MOVE] },
+    [['Low.'], [FLOOD[0] ?? '', `She ran. ${BELOW}`, LAST], SLACK],
+  ],
+  [
     'in two parts',
     {
       sent: { Ebb: ['Low.', `${LAST} ${BELOW}`] },

@@ -3,7 +3,7 @@
 import { mergedTogether } from '../merge/merge'
 import type { Span } from '../text/align'
 import { commonEnds } from '../text/lcs'
-import { areSame, linesOf, PARAGRAPH_BREAK } from '../text/lines'
+import { areSame, linesOf, linesTaken, PARAGRAPH_BREAK } from '../text/lines'
 import { placeIn, proseOf, type TextBlock } from '../text/locate'
 import { isMostLeft } from '../text/phrases'
 import { suggestionEdits } from '../text/suggestionEdits'
@@ -34,8 +34,8 @@ export function inHerWords(
   const own = spans.map((span) => paragraphs.slice(...(span ?? [0, 0])).map(({ trimmed }) => trimmed))
   // What she adds to a paragraph goes along with it. Of one that is quoted only in part, all the rest would.
   const isMove = edits.length > 1 || edits.some(isBetweenPages)
-  if (isMove && edits.some(({ find }, index) => spans[index] && !isMostLeft(own[index]?.join('\n') ?? '', find)))
-    return undefined
+  const takesRest = (edit: Edit, hers = '') => linesTaken(edit).length > 0 && !isMostLeft(hers, edit.find)
+  if (isMove && edits.some((edit, index) => spans[index] && takesRest(edit, own[index]?.join('\n')))) return undefined
   const together = mergedTogether(
     edits.map(({ find, replace }, index) => ({ was: find, wished: replace, own: [(own[index] ?? []).join('\n')] })),
     leaving,
