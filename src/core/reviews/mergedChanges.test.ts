@@ -607,6 +607,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, SHUT], B: [ASKED, NINE] },
   ],
   [
+    'he puts a paragraph above its neighbour, which she has taken to another page',
+    { A: [SLEPT, NOON, `${WIND} ${RAN}`, ONE], B: [ASKED] },
+    { A: [SLEPT, NOON, ONE], B: [ASKED, `${WIND} ${RAN}`] },
+    { A: [SLEPT, `${WIND} ${RAN}`, NOON, ONE], B: [ASKED] },
+    { A: [SLEPT, NOON, ONE], B: [ASKED, `${WIND} ${RAN}`] },
+  ],
+  [
     'he joins two pages',
     { A: [SLEPT, NOON], B: [ASKED, WIND] },
     { A: [SLEPT, NINE], B: [ASKED, SHUT] },
