@@ -42,10 +42,10 @@ export function mergedPassages(
     const [was, his, hers] = SIDES.map((side) => textOf(passage[side])) as [string, string, string]
     const isOfEach = !was && his && hers && his !== hers
     const both = isOfEach ? undefined : mergedWords(was, his, hers)
+    // Where she has refused what he had made of a sentence, it is his to change anew.
     const isKept = his !== '' && his !== was && sent.has(hers) && !was.includes(hers)
-    return both === undefined && isKept
-      ? { passage, at, was: hers, his, hers, both: his }
-      : { passage, at, was, his, hers, both }
+    if (both === undefined && isKept) return { passage, at, was: hers, his, hers, both: his }
+    return { passage, at, was, his, hers, both }
   })
   const isOnce = cached(onceSearch(was))
   const phrases = [...groupBy(all.flatMap(phrasesOf), ({ phrase }) => phrase)]
