@@ -11,7 +11,6 @@ import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { areSame } from '../../shared/reviews/text/lines'
-import { hasPhraseOf } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
@@ -111,9 +110,7 @@ export function mergedChanges(
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
-  const { moved: all, before } = open.length > 0 ? mergedBook({ was: hers, his: both, hers }) : merged
-  // Without a phrase of it, it is another that has come in its place.
-  const moved = all.filter(({ hers, now }) => hasPhraseOf(now, hers))
+  const { moved, before } = open.length > 0 ? mergedBook({ was: hers, his: both, hers }) : merged
   const notPlaceable: string[] = []
   const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {
     const [own = [], merged = []] = [hers[index], both[index]]

@@ -138,15 +138,22 @@ test('a new page that comes again with another title and another word is the one
   expect(() => book.pages('Slack')).toThrow()
 })
 
-test('a short line goes with the scene in which it stands', async () => {
-  const scene = ['“Where is Victor going with the old ferry?”', '“Victor? Where?”', 'Nell went back to her nets.']
-  const book = await reviewedBook({ Ebb: ['Low.', ...scene], Flood: FLOOD })
-  await book.returned({ Ebb: ['Low.'], Flood: [...FLOOD, ...scene] })
-  await book.open('Ebb')
-  await book.accept('Victor')
-  await book.decideAll('rejected')
-  expect(book.pages('Ebb', 'Flood')).toEqual([['Low.'], [...FLOOD, ...scene]])
-})
+test.each(['“Victor? Where?”', '“Never.”'])(
+  'a short line goes with the scene in which it stands, though it is %s there',
+  async (line) => {
+    const [asked, went] = ['“Where is Victor going with the old ferry?”', 'Nell went back to her nets.']
+    const sent = { Ebb: ['Low.', asked, '“Victor? Where?”', went], Flood: FLOOD }
+    const moved = { Ebb: ['Low.'], Flood: [...FLOOD, asked, line, went] }
+    for (const [decide, pages] of [['accept', moved] as const, ['reject', sent] as const]) {
+      const book = await reviewedBook(sent)
+      await book.returned(moved)
+      await book.open('Ebb')
+      await book[decide]('going')
+      await book.decideAll(decide === 'accept' ? 'rejected' : 'accepted')
+      expect(book.pages('Ebb', 'Flood')).toEqual([pages.Ebb, pages.Flood])
+    }
+  },
+)
 
 test('what one decision moves over two pages is accepted from either', async () => {
   const [proper, wind, parrot] = [

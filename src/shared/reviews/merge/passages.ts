@@ -123,12 +123,17 @@ const textsOf = (sentences: readonly Sentence[]) => sentences.map(({ text }) => 
 const inLine = ({ text, line }: Sentence) => `${text}\n${line}`
 const tellingWords = ({ text }: Sentence) => [...new Set(wordsIn(text).filter(isTelling))]
 
-/** Most of both is the same, or all of one: that may have been cut down to a part. But a word or two may stand in any sentence. */
+/**
+ * Most of both is the same, or all of one: that may have been cut down to a part. But a word or two may stand in any sentence,
+ * and be most of a short one on another page.
+ */
 function areAlike(...sides: [Sentence[], Sentence[]]): boolean {
   const [was, now] = sides.map((sentences) => wordsIn(textOf(sentences))) as [string[], string[]]
   const kept = lcsPairs(was, now).length
   const shares = [kept / was.length, kept / now.length]
-  return Math.min(...shares) >= LEAST_STANDING || (Math.max(...shares) === 1 && kept > 2)
+  const isMost = Math.min(...shares) >= LEAST_STANDING
+  if (kept > 2) return isMost || Math.max(...shares) === 1
+  return isMost && sides[0][0]?.page === sides[1][0]?.page
 }
 
 const areInRow = (sentences: readonly Sentence[]) =>
