@@ -138,11 +138,12 @@ function partnersIn(was: Table, now: Table): { rows: Pair[]; columns: Pair[] } {
   const [old, current] = [columnsOf(was), columnsOf(now)]
   // Nothing can be put into an empty cell.
   const isFilled = was.some((row, i) => row.some(({ text }, k) => !text && now[i]?.[k]?.text))
-  // One that was moved is not what now stands in its place.
+  const countOf = (row: Cell[], table: Table) => table.filter((other) => haveSameName(row, other)).length
+  const isIn = (row: Cell[], there: Table, here: Table) => countOf(row, there) >= (countOf(row, here) || 1)
+  // One that was moved is not what now stands in its place, nor what stood there before.
   const isMoved = ([i, j]: Pair) => {
     const [row = [], partner = []] = [was[i], now[j]]
-    const countIn = (table: Table) => table.filter((other) => haveSameName(row, other)).length
-    return i > 0 && !haveSameName(row, partner) && countIn(now) >= (countIn(was) || 1)
+    return i > 0 && !haveSameName(row, partner) && (isIn(row, now, was) || isIn(partner, was, now))
   }
   if (was.length === now.length && old.length === current.length && !isFilled && !inPlace(was).some(isMoved))
     return { rows: inPlace(was), columns: inPlace(old) }
