@@ -4,7 +4,6 @@
 import { inFolder } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { parseNote } from '../../shared/book/text/notes'
-import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import type { RenamedPage } from '../../shared/reviews/review'
 import { alignedStretches } from '../../shared/reviews/text/align'
 import { PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
@@ -33,30 +32,23 @@ function withOwn(was: string, now: string, hers: string, gap: string): string {
   return paragraphs.join(gap) + was.slice(was.trimEnd().length)
 }
 
-/**
- * The house's pages as their author has them once she accepts all that she is offered. `was` has them as they were before, and
- * `sent` as the house had them then, with what she was only told.
- */
+/** The house's pages as their author has them once she accepts all that she is offered. `was` has them as they were before. */
 export async function offeredTexts(
   project: ProjectRecord,
-  { was, sent, now, renamed }: { was: Texts; sent: Texts; now: Texts; renamed?: RenamedPage[] },
+  { was, now, renamed }: { was: Texts; now: Texts; renamed?: RenamedPage[] },
 ): Promise<Texts> {
   const write = newPageWriter(project, [...was.values()], [...was.values()])
   const { bodyOf, withBody } = footnoteReader(project)
   const gap = project.format === 'classic' ? '\n' : PARAGRAPH_BREAK
   const editsNow = editsTo(project, now)
   const offered = new Map(now)
-  for (const { name, sentAs, folder, text } of pagesOfCopy(was, { renamed })) {
+  for (const { name, folder, text } of pagesOfCopy(was, { renamed })) {
     const file = inFolder(folder, `${name}.md`)
     const theirs = now.get(file)
     const hers = await readPageText(project.folder, file).catch(() => undefined)
     if (theirs === text || (theirs ?? hers) === undefined) continue
     const page = withBody(text, withOwn(bodyOf(text), bodyOf(theirs ?? text), bodyOf(hers ?? ''), gap)).text
-    const before = sent.get(inFolder(folder, `${sentAs}.md`)) ?? text
-    const lines = paragraphsOf(before, project)
-    const his = made(lines, editsNow(name, folder, before))
-    const { pages } = mergedBook({ was: [lines], his: [his], hers: [paragraphsOf(page, project)] })
-    offered.set(file, write(page, pages[0] ?? []))
+    offered.set(file, write(page, made(paragraphsOf(page, project), editsNow(name, folder, page))))
   }
   return offered
 }

@@ -132,9 +132,9 @@ async function offerChanges(host: Host, folder: string, review: Review, { before
 }
 
 /** The pack with its pages as she can have them: a return is compared with these. */
-async function offeredPack(folder: string, pack: Pack, { before, now }: Sent, review?: Review): Promise<Pack> {
+async function offeredPack(folder: string, pack: Pack, now: Texts, review?: Review): Promise<Pack> {
   const was = new Map(Object.entries(await handoffBase(folder)))
-  const texts = await offeredTexts(await loadProject(folder), { was, sent: before, now, renamed: review?.renamed })
+  const texts = await offeredTexts(await loadProject(folder), { was, now, renamed: review?.renamed })
   return { ...pack, entries: [...texts].map(([name, text]) => ({ name, data: Buffer.from(text) })) }
 }
 
@@ -191,7 +191,7 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   const texts = { before: new Map(Object.entries(before)), now: new Map(Object.entries(pageTextsIn(wanted.pack))) }
   const review = fromHouse && (await offerChanges(house.host, folder, fromHouse, texts, replacing ? [] : returned))
   // Last, since the copy has had this send once its manifest names it.
-  if (how === 'suggestions') await resetBase(folder, await offeredPack(folder, wanted.pack, texts, changes))
+  if (how === 'suggestions') await resetBase(folder, await offeredPack(folder, wanted.pack, texts.now, changes))
   for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})
   const project = await house.open(folder)
   return { project, review: review ? { ...review, project } : null, how, isNew: true, isFirst: !there }
