@@ -131,6 +131,12 @@ test.each<[string, string, Change[], Change[]]>([
     [{ find: `It rained. ${NIGHT}${OBJECT} Nobody saw her.`, replace: 'It rained. Nobody saw her.' }],
   ],
   [
+    'a sentence that moves loses no mark on its way',
+    `It rained. ${NIGHT}[^1] Nobody saw her.`,
+    [cut(NIGHT), BEHIND],
+    [{ find: `It rained. ${NIGHT}${OBJECT} Nobody saw her.`, replace: `It rained.${OBJECT} Nobody saw her.` }, BEHIND],
+  ],
+  [
     'a sentence of which a part is cut keeps its mark',
     `It rained. ${NIGHT}[^1] Nobody saw her.`,
     [cut('that night.')],
