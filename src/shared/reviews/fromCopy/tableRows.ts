@@ -127,10 +127,10 @@ function inShapeOf(was: Table, now: Table, shaped: ShapedPage, page: string, sen
   })
 }
 
-/** A row is known by its first words, for figures and the like stand in many. */
+/** A row is known by its first words, for figures and the like stand in many. One of two, such as “The”, tells nothing. */
 function haveSameName(row: Cell[], other: Cell[]): boolean {
   const [name, otherName] = [row, other].map((cells) => cells.find(({ text }) => text)?.words)
-  return !!name && !!otherName && likeness(name, otherName) > 0.5
+  return !!name && !!otherName && likeness(name, otherName) > 0.6
 }
 
 /** Which rows and columns stand for which. As many as can be do, for what has no partner cannot come. */

@@ -226,6 +226,15 @@ test('a table row that was moved where it cannot be put stays, and the author is
   ])
 })
 
+test('a table row is cut where another has come that begins like it', () => {
+  const [coffin, wine, bread, grave] = ['The coffin|3', 'The wine|5', 'Soda bread|9', 'The grave|1']
+  const table = (...rows: string[]) => `|For|Cost|\n|-|-|\n|${rows.join('|\n|')}|`
+  const base = { 'C/P.md': table(coffin, bread, grave) }
+  const { edits, notPlaceable } = draftOf({ 'C/P.md': table(coffin, wine, bread) }, { base })
+  expect(edits).toMatchObject([{ find: 'The grave\n\n1', replace: '' }])
+  expect(notPlaceable).toEqual(['On “P”, after “3”, your editor added a table row: “The wine | 5”'])
+})
+
 test('the layout of a new line is told of also where the lines around it are indented with tabs', () => {
   const [base, now] = [{ P: '\tA.' }, { P: '\tA.\n:c: The End' }]
   const { notPlaceable } = reviewFromEditedCopy({ format: 'classic', chapters: [], notes: [], base, now })
