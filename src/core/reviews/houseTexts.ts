@@ -40,9 +40,9 @@ function sinceReturned(project: ProjectRecord, { was, now }: { was: Texts; now: 
     },
     { knowsHis: true },
   )
-  const write = newPageWriter(project, [...was.values()], [...now.values()])
   /** The pages that have any of these lines. */
   function written(texts: Texts, linesOf: (file: string, index: number) => readonly string[]): Texts {
+    const write = newPageWriter(project, [...was.values()], [...texts.values()])
     return new Map(
       files.flatMap((file, index) => {
         const [text = added.get(file), lines] = [texts.get(file), linesOf(file, index)]

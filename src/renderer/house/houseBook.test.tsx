@@ -651,6 +651,19 @@ test('words that the house has taken from the author and corrected are changed w
   await waitFor(() => expect(text()).toBe('The tide went out.\n\nNo one came to the pier. I slept. It rained.'))
 })
 
+test('an author is told of italics that the house has set where she has returned a correction', async () => {
+  const { house, maya, id } = await importedBook()
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  const edits = [{ page: 'One', find: 'The tide went out.', replace: 'The tide ran out.', reason: '' }]
+  await ada.open().houseReturn(cleanReview({ format: 1, edits }))
+  await ada.write(ONE, 'The tide ran out.')
+  await suggests(maya, id, 'The *tide* ran out.')
+  const { review } = await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
+  expect(review?.byHand).toEqual([expect.stringContaining('On “One”, only the formatting was changed')])
+})
+
 test('an author is told what the house takes now, and what did go', async () => {
   const { house, maya, id } = await importedBook()
   const ada = await computerOf(house, AUTHOR)
