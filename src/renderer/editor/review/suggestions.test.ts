@@ -2237,6 +2237,18 @@ describe('on the open page', () => {
     expect(text()).toBe('A.|X|B')
   })
 
+  test.each(['A b. C.', 'A b.|C.', ''])(
+    'the change to “%s” keeps its mark when a new line below it is undone',
+    (now) => {
+      const { editor, shown } = pageWith('A b.|D.', edit('A b.', now))
+      const marks = shown('[data-sugg]')
+      editor.commands.setTextSelection(5)
+      editor.commands.splitBlock()
+      editor.commands.undo()
+      expect(shown('[data-sugg]')).toEqual(marks)
+    },
+  )
+
   test('redo accepts again, also after the undo of a cut of those words', () => {
     const { editor, text } = pageWith('A|It rained. B.|C', edit('It rained', 'It rained all night'))
     acceptSuggestions(editor)

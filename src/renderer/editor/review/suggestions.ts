@@ -400,11 +400,12 @@ function leadBack({ known, redrawn, news }: Draft, tr: Transaction, earlier: All
   }
 }
 
-/** Whether its marks only have to be moved along with the text. */
+/** Whether its marks only have to be moved along with the text. They go with a paragraph's end that an undo puts in anew. */
 function isMapped({ mapping }: Transaction, now: Known | undefined, there: Known): boolean {
   const [was, is] = [now?.item, there.item]
-  const isSame = was && is && was.edits === is.edits && now?.outcome === there.outcome
-  return !!isSame && mapping.map(was.from, 1) === is.from && mapping.map(was.to, -1) === is.to
+  if (!was || !is || was.edits !== is.edits || now?.outcome !== there.outcome) return false
+  const areKept = [was.from, was.to].every((pos) => ![-1, 1].some((side) => mapping.mapResult(pos, side).deleted))
+  return areKept && mapping.map(was.from, 1) === is.from && mapping.map(was.to, -1) === is.to
 }
 
 /** What has taken the place of one that returns has no mark until that is decided again. */
