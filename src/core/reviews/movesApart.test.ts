@@ -44,6 +44,18 @@ test.each<[string, string[], string[], [string[], string[]][], string[]?]>([
     ['Tom jumped up.', CHAPEL],
     [[[STOOD], ['Tom jumped up.', CHAPEL]]],
   ],
+  [
+    'what comes in the place of some words, and what goes',
+    [KETTLE, STOOD],
+    [CHAPEL],
+    [
+      [
+        [KETTLE, STOOD],
+        [CHAPEL, KETTLE],
+      ],
+      [[KETTLE], []],
+    ],
+  ],
   ['nothing of two titles that are exchanged', ['Ebb'], [CHAPEL], [[['Ebb'], [CHAPEL]]]],
   [
     'what goes, with those beside it if it stands there twice',

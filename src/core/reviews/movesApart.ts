@@ -114,9 +114,10 @@ function partsOf(was: Lines, now: Lines, { own, goes, comes, isAlone }: Moving):
       if (typeof part === 'number' && taken.some(isAlone)) return [taken, []]
       return quoted(lines.flatMap((line) => (line.isNew === (line.part === part) ? line.text : [])))
     })
-  // Once the rest is made, nothing else would tell the place of what comes.
+  // Once the rest is made, only this would tell the place of what comes.
   const isKnown = (line: string) => now.some((one) => one === line || shareWords(line, one))
-  return parts.has('comes') && !apart[0]?.[0].some(isKnown) ? [] : apart
+  const replaces = lines.some(({ part, isNew }) => part === 'comes' && !isNew)
+  return parts.has('comes') && !replaces && !apart[0]?.[0].some(isKnown) ? [] : apart
 }
 
 /**
