@@ -4,8 +4,10 @@ import type { ProjectRecord } from '../book/project'
 import { shownNames } from '../bookStyle/chapterNumbers'
 import { groupBy, listText } from '../values'
 import type { SuggestedEdit } from './review'
+import { linesTaken } from './text/lines'
+import { hasPhraseOf } from './text/phrases'
 
-type Moving = Pick<SuggestedEdit, 'id' | 'file' | 'page' | 'movesTo' | 'standsOn'>
+type Moving = Pick<SuggestedEdit, 'id' | 'file' | 'page' | 'find' | 'replace' | 'movesTo' | 'standsOn'>
 
 /** The edits with their pages as the author knows these. */
 export function withShownPages<E extends Moving>(edits: readonly E[], project: ProjectRecord | null): E[] {
@@ -23,7 +25,8 @@ export function movesSaid(edits: readonly Moving[]): Map<string, string> {
   const moves = edits.flatMap((from) =>
     (from.movesTo ?? []).flatMap((id) => {
       const to = byId.get(id)
-      return to ? { from, to } : []
+      // Other words may have come in the place of a line that is cut where its neighbours move.
+      return to && linesTaken(from).some((line) => hasPhraseOf(to.replace, line)) ? { from, to } : []
     }),
   )
   const [goings, comings] = [groupBy(moves, ({ from }) => from), groupBy(moves, ({ to }) => to)]
