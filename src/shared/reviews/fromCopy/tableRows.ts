@@ -109,7 +109,10 @@ function inShapeOf(was: Table, now: Table, shaped: ShapedPage, page: string, sen
   for (const [index, column] of oldColumns.entries()) if (!columnOf.has(index)) tell('removed a table column', column)
 
   return was.flatMap((row, index) => {
-    const partner = now[rowOf.get(index) ?? -1]
+    // One that has moved stays, with his corrections.
+    const moved = rowOf.has(index) ? undefined : newRows.find((other) => haveSameName(row, other))
+    const partner = moved ?? now[rowOf.get(index) ?? -1]
+    if (moved) tell('took a table row elsewhere', row)
     if (partner)
       return row.flatMap(({ cell, paragraphs }, k) => {
         const column = columnOf.get(k)
@@ -117,12 +120,11 @@ function inShapeOf(was: Table, now: Table, shaped: ShapedPage, page: string, sen
         return partner[column]?.paragraphs.map((paragraph) => ({ ...paragraph, cell })) ?? []
       })
     // On her page, one of a single cell could not be told from one that was emptied.
-    const [isMoved, isTelling] = [newRows.some((other) => haveSameName(row, other)), textsOf(row).length > 1]
-    if (isTelling && !isMoved) {
+    if (textsOf(row).length > 1) {
       shaped.gone.push(paragraphsOf(row))
       return []
     }
-    tell(isMoved ? 'took a table row elsewhere' : 'removed a table row', row)
+    tell('removed a table row', row)
     return paragraphsOf(row)
   })
 }

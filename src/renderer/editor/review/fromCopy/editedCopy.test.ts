@@ -212,12 +212,12 @@ test.each(['', 'at sea'])('two table rows that have changed places stay whole, o
   expect(draft.notPlaceable.join()).toMatch(/took a table row elsewhere: “1841 .*: “1851/s)
 })
 
-test('a table row that was moved where it cannot be put stays, and the author is told of both places', () => {
+test('a table row that was moved where it cannot be put stays with its correction, and the author is told of both places', () => {
   const table = (...rows: string[]) => `|A|B|\n|-|-|\n|${rows.join('|\n|')}|`
   const base = { 'C/P.md': table('Tar|5', 'Oil|6', 'Rope|5') }
   const draft = draftOf({ 'C/P.md': table('Hemp| ', 'Oil|6', 'Rope|5', 'Tar|7') }, { base })
-  expect([draft.edits, draft.notPlaceable]).toEqual([
-    [],
+  expect([draft.edits.map(({ find, replace }) => [find, replace]), draft.notPlaceable]).toEqual([
+    [['Tar\n\n5', 'Tar\n\n7']],
     [
       'On “P”, after “B”, your editor added a table row: “Hemp | (empty)”',
       'On “P”, after “5”, your editor added a table row: “Tar | 7”',
