@@ -2,8 +2,8 @@
 const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))`
 /** French has a space before it, and others between two. One that opens a speech, as in »German«, has a word behind it. */
 const CLOSING = '[”’»›]+'
-/** What ends a sentence. */
-export const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*(?:\s${CLOSING})*`
+/** What ends a sentence. Any number of speeches that close there would take seconds to look back over. */
+export const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*(?:\s${CLOSING}){0,3}`
 const ENDS_SENTENCE = new RegExp(`${STOP}$`)
 /** The white space before a sentence. Behind a speech, "he said" still belongs to it. */
 export const GAP_BEFORE = String.raw`\s+(?!\p{Ll}|${CLOSING}(?:[\s.,;:!?)\ufffc]|$))`
