@@ -127,6 +127,13 @@ describe('accepting', () => {
       'D*mn that d*mn sea',
       'D\\*mn that d\\*mn sea',
     ],
+    [
+      'a heading and the paragraph below, of which it takes a word',
+      '# Ledger|Marta kept the ledger in a tin. Nobody had asked.',
+      'Ledger|Marta kept the ledger in a tin. Nobody had asked.',
+      'The Tin|Nobody had asked.',
+      '# The Tin|Nobody had asked.',
+    ],
     ['a heading quoted with its marker', '## Old', '## Old', '## New', '## New'],
     ['a word beside a field', 'In {{title}} we sail', 'In @ we sail', 'In @ we row', 'In {{title}} we row'],
     [

@@ -57,6 +57,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ],
   ['a merge', 'One two.|Three four.', 'One two. Three four.', ['One two.|Three four.>One two. Three four.']],
   ['a repeated line that joined the title', '#One|No.|A|No.', '#One No.|A|No.', ['One|No.>One No.']],
+  [
+    'a new title whose word ends the cut sentence below',
+    '#Ledger|Marta kept the ledger in a tin. Nobody had asked.',
+    '#The Tin|Nobody had asked.',
+    ['Ledger>The Tin', 'Marta kept the ledger in a tin. Nobody had asked.>Nobody had asked.'],
+  ],
   ['additions around a paragraph', 'A|B', 'X|A|Y|Z|B', ['A>X|A', 'B>Y|Z|B']],
   ['an addition below a correction', 'One two.|B', 'One six.|X|B', ['One two.>One six.', 'B>X|B']],
   ['an addition after a repeated line', 'A|N|B|N', 'A|N|X|B|N', ['A|N>A|N|X']],

@@ -3,7 +3,7 @@
 import { movesBetween, shareWords } from '../merge/movedTogether'
 import { alignedStretches, type Span, type Stretch } from '../text/align'
 import { OBJECT } from '../text/locate'
-import { bareText, wordsIn } from '../text/phrases'
+import { wordsIn } from '../text/phrases'
 import { cellBorders, type TableCell } from './tableCells'
 
 export interface PageParagraph {
@@ -150,20 +150,19 @@ function withMovedBorders(was: PageParagraph[], now: PageParagraph[], steps: Ste
   return result
 }
 
-/** Whether the words on both sides of the border between two steps stand side by side in one paragraph of the other page. */
+/** Whether the words on both sides of the border between two steps stand side by side on the other page, but not there. */
 function isBorderMoved(was: PageParagraph[], now: PageParagraph[], first: Step, next: Step): boolean {
-  const wordsAt = (side: PageParagraph[], [start, border]: Span, end: number) => {
-    const [last, behind] = [side.slice(start, border).at(-1), side.slice(border, end)[0]]
-    return [wordsIn(last?.text ?? '').at(-1), wordsIn(behind?.text ?? '')[0]]
-  }
-  const [old, current] = [wordsAt(was, first.gone, next.gone[1]), wordsAt(now, first.came, next.came[1])]
+  const wordsOf = (paragraphs: PageParagraph[]) => paragraphs.flatMap(({ text }) => wordsIn(text))
+  const old = [wordsOf(was.slice(...first.gone)), wordsOf(was.slice(...next.gone))] as const
+  const current = [wordsOf(now.slice(...first.came)), wordsOf(now.slice(...next.came))] as const
   // What a paragraph loses at its end has not gone to the next one if that begins as before.
-  if (old.some((word, index) => word === current[index])) return false
-  const areJoined = (words: typeof old, others: PageParagraph[]) =>
-    !words.includes(undefined) && others.some(({ text }) => ` ${bareText(text)} `.includes(` ${words.join(' ')} `))
-  return (
-    areJoined(old, now.slice(first.came[0], next.came[1])) || areJoined(current, was.slice(first.gone[0], next.gone[1]))
-  )
+  if (old[0].at(-1) === current[0].at(-1) || old[1][0] === current[1][0]) return false
+  // The last word of a title may well end the sentence below it, but two do so seldom.
+  const areJoined = ([before, behind]: typeof old, others: typeof old) =>
+    before.length > 0 &&
+    behind.length > 0 &&
+    ` ${others.flat().join(' ')} `.includes(` ${[...before.slice(-2), ...behind.slice(0, 2)].join(' ')} `)
+  return areJoined(old, current) || areJoined(current, old)
 }
 
 /** Parted where a table's cells are, lest words of one cell stand for those of another. */

@@ -3,7 +3,7 @@
 import { sum } from '../../values'
 import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
-import { hasPhraseOf, wordsIn } from './phrases'
+import { bareText, phrasesOf, wordsIn } from './phrases'
 import { comparableTokens } from './wordDiff'
 
 const ALIGN_CELL_LIMIT = 60_000
@@ -109,9 +109,10 @@ function alignRuns(base: string[], returned: string[], mayPart: boolean): Aligne
       // However long the new ones between its parts are.
       for (let by = 0; by <= (mayPart ? MOST_BETWEEN : 0) && best === last; by++) {
         const [before, after] = [start - by - 1, end + by]
+        const isPart = (index: number) => index >= least && index < most && !isByChance(sides[side][index] ?? '', whole)
         const longer = [
-          ...(after < most ? [withParts([...last.parts, [after, after + 1]])] : []),
-          ...(before >= least ? [withParts([[before, before + 1], ...last.parts])] : []),
+          ...(isPart(after) ? [withParts([...last.parts, [after, after + 1]])] : []),
+          ...(isPart(before) ? [withParts([[before, before + 1], ...last.parts])] : []),
         ]
         for (const parts of longer) if (parts.distance < best.distance) best = parts
       }
@@ -195,7 +196,10 @@ export function likeness(a: ReadonlySet<string>, b: ReadonlySet<string>): number
 /** A long paragraph has most words of many a short line, but whole phrases only of one that it may have been cut down to. */
 function isByChance(line: string, other: string): boolean {
   const [short = '', long = ''] = [line, other].sort((a, b) => a.length - b.length)
-  return short.length * 3 < long.length && !hasPhraseOf(long, short)
+  if (short.length * 3 >= long.length) return false
+  const [phrases, whole] = [phrasesOf(short), bareText(long)]
+  // Where a word was parted, the line may begin within it. A scene break has no words.
+  return phrases.length > 0 && !phrases.some((phrase) => whole.includes(phrase))
 }
 
 /** From 0 for the same words to 2 for a whole rewrite. */
