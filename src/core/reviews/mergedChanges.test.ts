@@ -97,6 +97,21 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT], B: [ASKED, 'Petra shut the shutters against the rain.'] },
   ],
   [
+    'a chapter keeps the title that she has given it, though he has cut the paragraph below his own',
+    { A: ['Ledger', WIND, NOON] },
+    { A: ['The Book', WIND, NOON] },
+    { A: ['Winter', NOON] },
+    { A: ['The Book', NOON] },
+    'Winter',
+  ],
+  [
+    'a new paragraph stands below the title that she has given its chapter',
+    { A: ['Ledger', WIND, NOON] },
+    { A: ['The Book', NOON] },
+    { A: ['Ledger', NEW, WIND, NOON] },
+    { A: ['The Book', NEW, NOON] },
+  ],
+  [
     'a correction follows its paragraph to a page of hers',
     { A: [SLEPT, WIND, NOON] },
     { A: [SLEPT], Own: [WIND, NOON] },

@@ -90,15 +90,21 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
   }
   sameSentences(texts.was, texts.hers).forEach(tie)
   sameSentences(texts.was, texts.his).forEach(tie)
+  // A page begins with its title, whatever each calls it.
+  const titles = new Map(startsOf(texts.was).map((one) => [one.page, one]))
+  for (const side of ['hers', 'his'] as const)
+    for (const one of startsOf(texts[side])) {
+      const title = titles.get(one.page)
+      if (title && !passageOf.get(title)?.[side].length && !passageOf.get(one)?.was.length) tie([title, one])
+    }
   if (!knowsHis)
     for (const side of ['hers', 'his'] as const) replacedIn(texts, side, (one) => passageOf.get(one)).forEach(tie)
   // Both may have written the same. On another page, a new sentence is a second one, unless she has had his.
   const known = texts.hers.flatMap((hers): Pair[] => (passageOf.get(hers)?.his ?? []).map((his) => [hers, his]))
   // A new page of both has its title once.
-  const old = new Set(texts.was.map(({ page }) => page))
-  const titles = startsOf(texts.his).filter((his) => !old.has(his.page) && !passageOf.get(his)?.hers.length)
+  const newTitles = startsOf(texts.his).filter((his) => !titles.has(his.page) && !passageOf.get(his)?.hers.length)
   for (const hers of startsOf(texts.hers)) {
-    const his = titles.find(({ page, text }) => page === hers.page && text === hers.text)
+    const his = newTitles.find(({ page, text }) => page === hers.page && text === hers.text)
     if (his && !passageOf.get(hers)?.his.length) known.push([hers, his])
   }
   const same = knowsHis
