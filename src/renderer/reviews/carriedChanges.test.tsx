@@ -305,3 +305,31 @@ test('the changes of a page in the Trash are nobody’s to decide until it is ba
   await press('Next Change')
   await expect.poll(() => app.root().current).toBe(FLOOD)
 })
+
+test.each([
+  {
+    sent: ['Rain fell. A gull cried. Nell slept.'],
+    his: ['Snow fell.', 'A gull cried. Nell slept.'],
+    hers: ['Rain fell. A gull cried. Nell slept on.'],
+    both: ['Snow fell.', 'A gull cried. Nell slept on.'],
+  },
+  {
+    sent: ['Rain fell.', 'A gull cried. Nell slept.'],
+    his: ['Rain fell. A gull cried. Nell woke.'],
+    hers: ['Rain fell.', 'A white gull cried. Nell slept.'],
+    both: ['Rain fell. A white gull cried. Nell woke.'],
+  },
+  {
+    sent: ['I came down with an attack of quinsy.'],
+    his: ['I came down with quinsy.'],
+    hers: ['Soon I came down with an attack of quinsy.'],
+    both: ['Soon I came down with quinsy.'],
+  },
+])('a change beside which the author has written is made whole once she has turned the page: $both', async (texts) => {
+  const book = await reviewedBook({ Ebb: texts.sent, Flood: ['Tom laughed.'] })
+  await book.returned({ Ebb: texts.his, Flood: ['Tom laughed.'] })
+  await book.rewrite('Ebb', texts.hers)
+  await book.open('Flood')
+  await book.decideAll('accepted')
+  expect([...book.pages('Ebb'), book.notices()]).toEqual([texts.both, []])
+})

@@ -4,9 +4,9 @@
 import type { EditorState } from '@tiptap/pm/state'
 import { isOpenOn } from '../../../shared/reviews/placing/placeEdits'
 import { withItalics } from '../../../shared/reviews/text/emphasis'
-import { BREAK, type Change, PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
+import { type Change, linesOf, PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
 import { proseOf } from '../../../shared/reviews/text/locate'
-import { countLeading, groupBy } from '../../../shared/values'
+import { countLeading } from '../../../shared/values'
 import { markedWords } from './aiMarks'
 import { suggestionItems } from './liveSuggestions'
 import { isShown, type SuggestionItem } from './suggestionItem'
@@ -22,27 +22,22 @@ export function rebasedEdits(state: EditorState): Map<string, Change> {
   return new Map([...(items.length > 0 ? quotesOf(items, state) : []), ...markedWords(state)])
 }
 
-/** Each as it was placed if those words tell its place, else with its paragraph and as many beside it as do. */
+/** Each with its whole paragraph, and as many beside it as tell its place. */
 function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [string, Change][] {
   const blocks = textBlocksOf(doc)
   const { text, paragraphs } = proseOf(blocks)
-  const alike = groupBy(items, ({ original }) => original)
 
   function quoteIn({ from, to, replace, emph = [] }: SuggestionItem, start: number, end: number): Change | undefined {
     const before = text.slice(start, from).padEnd(from - start, '\n')
-    const quote = trimmed({
-      find: text.slice(start, end),
-      replace: before + withItalics(replace, emph) + text.slice(to, end),
-    })
+    const [find, now] = [text.slice(start, end), before + withItalics(replace, emph) + text.slice(to, end)]
+    const quote = { find: linesOf(find).join(PARAGRAPH_BREAK), replace: linesOf(now).join(PARAGRAPH_BREAK) }
     // Beside asterisks of the page's own, others are no markers.
     const isPlain = emph.length === 0 || !quote.find.includes('*')
     return isPlain && isOpenOn(blocks, quote) ? quote : undefined
   }
 
   function quoteOf(item: SuggestionItem): Change | undefined {
-    const { from, to, original, passage } = item
-    const asFound = passage || alike.get(original)?.length !== 1 ? undefined : quoteIn(item, from, to)
-    if (asFound) return asFound
+    const { from, to } = item
     const first = countLeading(paragraphs, ({ pos }) => pos <= from) - 1
     const last = countLeading(paragraphs, ({ pos, text }) => pos + text.length < to)
     for (let most = 0; most <= MOST_NEIGHBOURS; most++)
@@ -62,13 +57,4 @@ function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [stri
     const quote = quoteOf(item)
     return quote ? [[item.id, quote]] : []
   })
-}
-
-/** A space at an end stays quoted where it goes with the words beside it. */
-function trimmed({ find, replace }: Change): Change {
-  const [lead, trail] = [/^[^\S\n]/, /[^\S\n]$/].map((space) =>
-    space.test(replace) ? '' : (space.exec(find)?.[0] ?? ''),
-  )
-  const [was, now] = [find, replace].map((words) => words.trim().replace(BREAK, PARAGRAPH_BREAK)) as [string, string]
-  return { find: lead + was + trail, replace: now }
 }
