@@ -17,7 +17,7 @@ import { printsMarks } from '../shared/reviews/printedMarks'
 import { cleanReview, isChange, isUndecided, type SuggestedEdit, withoutOuterBreaks } from '../shared/reviews/review'
 import { italicRanges, withoutBold } from '../shared/reviews/text/emphasis'
 import { BREAK, type Change } from '../shared/reviews/text/lines'
-import { asVerse, countObjects, findPlaces, locateFind, OBJECT } from '../shared/reviews/text/locate'
+import { asVerse, countObjects, findPlaces, locateFind, OBJECT, timesWritten } from '../shared/reviews/text/locate'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../shared/reviews/text/suggestionEdits'
 import { withWholeWords } from '../shared/reviews/text/wholeWords'
 import { wordTokens } from '../shared/reviews/text/wordDiff'
@@ -217,10 +217,13 @@ function putOnPage(
   Object.assign(edit, asOnPage(words, edit))
   const where = quotedOn(edit)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
-  if (!quotes(words, edit.find) && (findPlaces(words, edit.find).length > 0 || !isFixed(page, edit.find)))
+  if (!quotes(words, edit.find) && (findPlaces(words, edit.find).length > 0 || !isFixed(page, edit.find))) {
+    const inLongerWords = timesWritten(words, edit.find.trim())
+    if (inLongerWords > 1) refuse(`${where} ${standsOften(inLongerWords)}`)
     refuse(
       `${where} is not on the page as written (match the words exactly, without Markdown marks).${hintFor(page, edit.find)}`,
     )
+  }
   Object.assign(edit, ownQuotesOn(page)(inParagraphsRead(words, wordsRead(page), edit)))
   const { find, replace, comment } = edit
   if (translation && lineCount(replace) !== lineCount(find))
@@ -240,6 +243,9 @@ function putOnPage(
   if (other) refuse(`${where} stands on ${quoted(listedName(call.book, other))} too. Give more of the words around it.`)
 }
 
+const MORE_WORDS = 'Give more of the words around it, so that they stand there once.'
+const standsOften = (times: number) => `stands ${times} times on the page. ${MORE_WORDS}`
+
 /** Undefined for an edit that will show on its page. */
 function whyNotPlaced(
   edit: SuggestedEdit,
@@ -249,9 +255,8 @@ function whyNotPlaced(
   if (status === 'placed') return undefined
   if (status === 'accepted') return `${quotedOn(edit)}: the new words are on the page already.`
   const times = findPlaces(words, edit.find).length
-  const why = times > 1 ? `stands ${times} times on the page` : 'could be another line of the page'
-  const kept = edit.comment ? ' The remark is in the letter alone.' : ''
-  return `${quotedOn(edit)} ${why}. Give more of the words around it, so that they stand there once.${kept}`
+  const why = times > 1 ? standsOften(times) : `could be another line of the page. ${MORE_WORDS}`
+  return `${quotedOn(edit)} ${why}${edit.comment ? ' The remark is in the letter alone.' : ''}`
 }
 
 const otherEndSaid = (edit: SuggestedEdit, missed: SuggestedEdit) =>
