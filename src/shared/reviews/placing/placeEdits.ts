@@ -47,20 +47,20 @@ export function placeEdits(
   const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   // One change is often made in thousands of places, and each search goes through the whole page.
   const quoted = new Map<string, Quoted>()
-  function search(edit: Edit): Quoted {
-    const key = JSON.stringify([edit.find, edit.replace, edit.style])
-    const found = quoted.get(key) ?? asQuoted(blocks, edit)
+  function search(edit: Edit, together: readonly Edit[], move?: number): Quoted {
+    const key = JSON.stringify([edit.find, edit.replace, edit.style, move])
+    const found = quoted.get(key) ?? asQuoted(blocks, edit, together)
     quoted.set(key, found)
     return found
   }
   const placements: Placement[] = []
   for (const group of groups) {
     const own = group.map((index) => edits[index] as Edit)
+    const move = moves.get(group[0])
     const all = group.map((index, k): Quoted => {
       const at = paired.get(index)
-      return at ? quotedAt(blocks, own[k] as Edit, at) : search(own[k] as Edit)
+      return at ? quotedAt(blocks, own[k] as Edit, at, own) : search(own[k] as Edit, own, move)
     })
-    const move = moves.get(group[0])
     for (const [k, found] of foundTogether(blocks, own, all, standsIn).entries())
       placements[group[k] ?? -1] = move === undefined ? found : { ...found, move }
   }

@@ -49,14 +49,15 @@ export type Quoted =
 const MOST_LINES = 300
 export const isTooLong = ({ find, replace }: Change) => linesOf(find).length + linesOf(replace).length > MOST_LINES
 
-export function asQuoted(blocks: readonly TextBlock[], edit: Edit): Quoted {
+/** `together` are this one and all that move words to it or from it. */
+export function asQuoted(blocks: readonly TextBlock[], edit: Edit, together: readonly Edit[]): Quoted {
   const { find, replace, style } = edit
   if (style) {
     const found = locateParagraph(blocks, find)
     return found.status === 'placed' ? { ...found, replace } : { status: found.status }
   }
   const found = locateChange(blocks, find)
-  if (found.status === 'placed') return quotedAt(blocks, edit, found.at)
+  if (found.status === 'placed') return quotedAt(blocks, edit, found.at, together)
   if (found.status === 'ambiguous') return { status: 'ambiguous' }
   return { status: isTooLong(edit) ? 'not_found' : 'changed' }
 }
@@ -67,7 +68,12 @@ function holds(outer: FindPlace, { from, original }: FindPlace): boolean {
   return outer.from <= from + lead.length && from + lead.length + words.length <= outer.to
 }
 
-export function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, at: FindPlace): Quoted {
+export function quotedAt(
+  blocks: readonly TextBlock[],
+  { find, replace }: Edit,
+  at: FindPlace,
+  together: readonly Edit[],
+): Quoted {
   const placed = (at: FindPlace, words = replace): Placed => ({ status: 'placed', at, replace: words })
   // It only added a picture, which brings no words that could show it as made.
   if (find === replace) return placed(at)
@@ -93,8 +99,10 @@ export function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, 
   const trail = meetInWord(replace.slice(-1), after.charAt(0)) ? ' ' : ''
   const asSent = placed(at, lead + replace + trail)
   if (!(before + after).trim()) return asSent
+  const goes = (sentence: string) =>
+    together.some((one) => one.find.includes(sentence) && !one.replace.includes(sentence))
   // What he adds to his paragraph comes behind what she has written on in it, and may be there.
-  const isHers = (sentence: string) => sentence.includes(' ') && (before + after).includes(sentence)
+  const isHers = (sentence: string) => sentence.includes(' ') && (before + after).includes(sentence) && !goes(sentence)
   const isBesideHers = suggestionEdits(find, replace).some(
     ({ from, to, gone, insert }) =>
       ((gone + insert).includes('\n') || insert.trim().split(SENTENCE_GAP).some(isHers)) &&

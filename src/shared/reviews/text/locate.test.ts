@@ -341,6 +341,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['The porter knew every guest. Tom waited.>'],
     [1],
   ],
+  [
+    'a sentence that moves within its paragraph',
+    'Tom slept. Nell sat by the wall. It rained. He left.',
+    ['Nell sat by the wall.>', 'It rained.>It rained. Nell sat by the wall.'],
+    [12, 34],
+  ],
 ])('places %s', (_, text, changes, expected) => {
   const edits = changes.map((change) => change.split('>')).map(([find = '', replace = '']) => ({ find, replace }))
   const results = placeEdits(page(text), edits)
