@@ -23,9 +23,7 @@ export function wholeCuts(
     const { pos, text } = block
     const inText = cuts.filter(({ from, to }) => pos <= from && to <= pos + text.length)
     for (const series of seriesOf(block, inText)) {
-      const own = { from: series[0].from, to: series.at(-1)?.to ?? 0 }
-      // What moves brings no marks along.
-      const words = series.some(({ at }) => moving.has(at)) ? own : withFootnotes(block, own)
+      const words = withFootnotes(block, { from: series[0].from, to: series.at(-1)?.to ?? 0 })
       const free = {
         from: Math.max(0, ...others.flatMap(({ to }) => (to - pos <= words.from ? to - pos : []))),
         to: Math.min(text.length, ...others.flatMap(({ from }) => (from - pos >= words.to ? from - pos : []))),

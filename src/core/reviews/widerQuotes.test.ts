@@ -131,10 +131,25 @@ test.each<[string, string, Change[], Change[]]>([
     [{ find: `It rained. ${NIGHT}${OBJECT} Nobody saw her.`, replace: 'It rained. Nobody saw her.' }],
   ],
   [
-    'a sentence that moves loses no mark on its way',
-    `It rained. ${NIGHT}[^1] Nobody saw her.`,
+    'a sentence takes its mark along from behind another mark',
+    `It rained.[^1] ${NIGHT}[^1] Nobody saw her.`,
     [cut(NIGHT), BEHIND],
-    [{ find: `It rained. ${NIGHT}${OBJECT} Nobody saw her.`, replace: `It rained.${OBJECT} Nobody saw her.` }, BEHIND],
+    [
+      {
+        find: `It rained.${OBJECT} ${NIGHT}${OBJECT} Nobody saw her.`,
+        replace: `It rained.${OBJECT} Nobody saw her.`,
+      },
+      BEHIND,
+    ],
+  ],
+  [
+    'a sentence leaves the mark of one that is changed, too',
+    `Nobody spoke.[^1] ${NIGHT}[^1]`,
+    [{ find: 'spoke.', replace: 'sang.' }, cut(NIGHT)],
+    [
+      { find: `Nobody spoke.${OBJECT}`, replace: `Nobody sang.${OBJECT}` },
+      { find: ` ${NIGHT}${OBJECT}`, replace: '' },
+    ],
   ],
   [
     'a sentence of which a part is cut keeps its mark',

@@ -114,7 +114,8 @@ function inContext(
       if (isEnough && findPlaces(blocks, change.find).length === 1) return change
     }
   }
-  const [ahead, behind] = [before.slice(start - pos), after.slice(0, end - to)]
+  // The mark of another edit's words could be taken for the one of these.
+  const [ahead, behind] = [before.slice(start - pos).replace(OBJECTS_BEHIND, ''), after.slice(0, end - to)]
   const inLine = withPieces(ahead.split(/(?<=\s)(?=\S)/), behind.split(/(?<=\S)(?=\s)/), enough)
   const isBesideOther = (start > pos && !ahead.trim()) || (end < pos + text.length && !behind.trim())
   if (inLine || isBesideOther) return inLine

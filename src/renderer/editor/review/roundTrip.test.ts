@@ -160,6 +160,11 @@ test.each([
     'B.\n\nC.\n\nThe *cold* sea[^1] fell ![](a.png) again.\n\n[^1]: Why?',
   ],
   [
+    'a sentence that moves from among others with its footnote',
+    'Tom came home late. The cold sea rose again.[^1] It rained all night.\n\nB.\n\n[^1]: Why?',
+    'Tom came home late. It rained all night.\n\nB. The cold sea rose again.[^1]\n\n[^1]: Why?',
+  ],
+  [
     'bold words that are split',
     'The **buttonhole** is torn.\n\nNo **rainbow**',
     'The **button**\n\n**hole** is torn.\n\nNo **rain**\n\n**bow**',

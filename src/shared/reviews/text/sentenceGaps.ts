@@ -4,7 +4,8 @@ const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))`
 const CLOSING = '[”’»›]+'
 /** What ends a sentence. Any number of speeches that close there would take seconds to look back over. */
 export const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*(?:\s${CLOSING}){0,3}`
-const ENDS_SENTENCE = new RegExp(`${STOP}$`)
+/** The mark of its footnote may stand behind it. */
+const ENDS_SENTENCE = new RegExp(String.raw`${STOP}[\s\ufffc]*$`)
 /** The white space before a sentence. Behind a speech, "he said" still belongs to it. */
 export const GAP_BEFORE = String.raw`\s+(?!\p{Ll}|${CLOSING}(?:[\s.,;:!?)\ufffc]|$))`
 /** What parts two sentences. Looking back only from white space keeps it fast. */
@@ -12,5 +13,5 @@ export const SENTENCE_GAP = new RegExp(String.raw`(?=\s)(?<=${STOP})${GAP_BEFORE
 
 /** Whether a sentence ends with these words, or none is before them. */
 export function endsSentence(before: string): boolean {
-  return !before.trim() || ENDS_SENTENCE.test(before.trimEnd())
+  return !before.trim() || ENDS_SENTENCE.test(before)
 }

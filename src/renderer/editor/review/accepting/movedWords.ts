@@ -9,7 +9,7 @@ import { phrasesIn, phrasesOf, sharingSearch, wordsIn } from '../../../../shared
 import { asWords, suggestionEdits } from '../../../../shared/reviews/text/suggestionEdits'
 import { groupBy } from '../../../../shared/values'
 import { is } from '../../model/nodeQueries'
-import type { Range } from '../ranges'
+import { type Range, shifted } from '../ranges'
 import { textWithObjects, wordBlocksOf } from '../textBlocks'
 import { inheritedMarks, partByPart } from './replacedWords'
 
@@ -133,7 +133,7 @@ function sceneBreakLike(words: string, doc: Node): ResolvedPos | undefined {
 
 function sourcesOn({ doc, cuts }: CutPage): Source[] {
   const sources = new Map<number, Source>()
-  for (const { from, to } of cuts)
+  for (const { from, to } of cuts.filter(({ from, to }) => from < to))
     for (const { pos, node, text } of wordBlocksOf(doc, from, to)) {
       const source = sources.get(pos) ?? {
         $pos: doc.resolve(pos),
@@ -158,21 +158,25 @@ function inNewWords({ paragraph, cuts, taken }: Source, words: string): (string 
   const text = textWithObjects(paragraph).replaceAll(OBJECT, (object, offset) =>
     isMoved(offset, offset + 1) && !taken.has(offset) ? object : STAYING,
   )
+  // Without the sentences beside it, whose stops are like its own.
+  const start = Math.min(...cuts.map(({ from }) => from))
+  const moved = text.slice(start, Math.max(...cuts.map(({ to }) => to))).trimEnd()
   const content: (string | Node)[] = []
-  let at = 0
+  let at = start
   function keepTo(end: number) {
     for (let offset = at; offset < end; offset++) if (text[offset] === OBJECT) taken.add(offset)
     content.push(...(isMoved(at, end) ? paragraph.cut(at, end).children : [text.slice(at, end)]))
   }
   const [lead = '', core = '', trail = ''] = words.split(/(\S.*\S|\S)/s)
-  for (const { from, to, gone, insert } of suggestionEdits(text, core).flatMap(partByPart)) {
+  const edits = suggestionEdits(moved, core).flatMap(partByPart)
+  for (const { from, to, gone, insert } of edits.map((edit) => shifted(edit, start))) {
     const { before, put, behind } = betweenObjects(gone, insert)
     keepTo(from + before.length)
     const marks = inheritedMarks(paragraph.resolve(from), paragraph.resolve(to))
     content.push(put && isMoved(from, to) ? paragraph.type.schema.text(put, marks) : put)
     at = to - behind.length
   }
-  keepTo(text.length)
+  keepTo(start + moved.length)
   // At either end, the line was the old paragraph's.
   const isInside = (part: string | Node) => (typeof part === 'string' ? part !== '' : !is(part, 'hardBreak'))
   const inside = content.slice(content.findIndex(isInside), content.findLastIndex(isInside) + 1)
