@@ -297,3 +297,15 @@ test.each([
   expect(pages).toEqual([hers])
   expect(told).toHaveLength(1)
 })
+
+test('a book of one paragraph, in which he has written a sentence behind each, takes no minutes', () => {
+  const words = newWords('b')
+  const sentence = () => `${capitalized(words(8).join(' '))}.`
+  const was = Array.from({ length: 4000 }, sentence)
+  const his = was.map((one) => `${one} ${sentence()}`).join(' ')
+  const hers = was.join(' ')
+  const start = performance.now()
+  const { pages } = mergedBook({ was: [[hers]], his: [[his]], hers: [[hers.replace(' ', ' now ')]] })
+  expect(performance.now() - start).toBeLessThan(5000)
+  expect(pages).toEqual([[his.replace(' ', ' now ')]])
+})

@@ -118,8 +118,8 @@ function pagesIn(row: readonly Passage[]): Map<Passage, number> {
 /** Whether two passages stand in one paragraph of a text, if it has both in this order. */
 function areTogetherIn(side: Side, one: Passage, next: Passage): boolean | undefined {
   const [first] = next[side]
-  const last = one[side].findLast(({ at }) => first && at < first.at)
-  return last && first && last.paragraph === first.paragraph
+  const last = first && one[side].findLast(({ at }) => at < first.at)
+  return last && last.paragraph === first?.paragraph
 }
 
 /** Whether they are to. Undefined if no text has both. */
@@ -253,7 +253,8 @@ function pagesOf(
     }
     const said = cluster.filter((item) => words.get(item))
     if (said.length === 0) continue
-    let isJoined = paragraph.map((one) => areTogether(one, own)).findLast((one) => one !== undefined)
+    const last = paragraph.findLast((one) => areTogether(one, own) !== undefined)
+    let isJoined = last && areTogether(last, own)
     if (!isJoined) paragraph = []
     // Where what is new stands tells nothing of the border between two that were there.
     if (own.was.length > 0) paragraph.push(own)
