@@ -112,6 +112,20 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: ['The Book', NEW, NOON] },
   ],
   [
+    'a new paragraph parts one that she has continued',
+    { A: [`${NOON} ${WIND}`] },
+    { A: [`${NOON} ${WIND} ${ASKED}`] },
+    { A: [NOON, NEW, WIND] },
+    { A: [NOON, NEW, `${WIND} ${ASKED}`] },
+  ],
+  [
+    'paragraphs that change places stay on their page, though she has taken the one before them to another',
+    { A: [NOON, WIND, ONE], B: [SLEPT] },
+    { A: [WIND, ONE], B: [SLEPT, NOON] },
+    { A: [NOON, ONE, WIND], B: [SLEPT] },
+    { A: [ONE, WIND], B: [SLEPT, NOON] },
+  ],
+  [
     'a correction follows its paragraph to a page of hers',
     { A: [SLEPT, WIND, NOON] },
     { A: [SLEPT], Own: [WIND, NOON] },
@@ -521,7 +535,7 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, NOON, WIND] },
     { A: [SLEPT, NOON, ASKED, WIND] },
     { A: [SLEPT], New: [NOON, WIND] },
-    { A: [SLEPT, ASKED], New: [NOON, WIND] },
+    { A: [SLEPT], New: [NOON, ASKED, WIND] },
   ],
   [
     'she has written behind the last one of the chapter',

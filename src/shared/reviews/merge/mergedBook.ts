@@ -79,12 +79,7 @@ export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis
   const lines = texts.hers.flat()
   const isListed = ({ hers }: Passage) => listed.has(lines[hers[0]?.paragraph ?? -1] ?? '')
   const { words, told, moved } = mergedPassages([...new Set(passageOf.values())], all.was.flat(), pageWhenSent)
-  const order = orderOfBoth(
-    rows.was,
-    rows.his,
-    clustersIn(rows.hers, new Set([...rows.was, ...rows.his]), isListed),
-    isKept,
-  )
+  const order = orderOfBoth(rows, isListed, isKept)
   const row = order.flat()
   const pageOf = pagesIn(row)
   const moves = [
@@ -153,34 +148,50 @@ function isReplaced(item: Passage): boolean {
   return was !== hers && !wordsIn(hers).some((word) => words.has(word))
 }
 
-/** A passage that he knows, with what she has added beside it in its paragraph, which goes along. Or only that. */
+/** A passage that he knows, with what she has added beside it, which goes along. Or only that. */
 type Cluster = Passage[]
 
-function clustersIn(
-  hers: readonly Passage[],
-  known: ReadonlySet<Passage>,
-  isListed: (item: Passage) => boolean,
-): Cluster[] {
+const isKnown = ({ was, his }: Passage) => was.length + his.length > 0
+/** What tells where a cluster belongs. */
+const mainOf = (cluster: Cluster) => cluster.find(isKnown) ?? (cluster[0] as Passage)
+
+function clustersIn(hers: readonly Passage[], goesAlong: (item: Passage, before: Passage) => boolean): Cluster[] {
   const clusters: Cluster[] = []
   for (const item of hers) {
     const last = clusters.at(-1)
     const before = last?.at(-1)
-    const areBeside = before && (areTogetherIn('hers', before, item) || (isListed(before) && isListed(item)))
-    if (areBeside && (!known.has(item) || !last?.some((one) => known.has(one)))) last?.push(item)
+    const areBeside = before && (areTogetherIn('hers', before, item) || goesAlong(item, before))
+    if (areBeside && (!isKnown(item) || !last?.some(isKnown))) last?.push(item)
     else clusters.push([item])
   }
   return clusters
 }
 
+/** What she has written between two passages that he has moved together. */
+function writtenBetween(
+  hers: readonly Passage[],
+  his: readonly Passage[],
+  followsHim: (item: Passage) => boolean,
+): Set<Passage> {
+  const nextInHis = new Map(his.map((item, index) => [item, his[index + 1]]))
+  const known = hers.filter(isKnown)
+  const borders = new Set(known.filter((item, index) => followsHim(item) && nextInHis.get(item) === known[index + 1]))
+  let last: Passage | undefined
+  return new Set(
+    hers.filter((item) => {
+      if (isKnown(item)) last = item
+      return !isKnown(item) && last && borders.has(last)
+    }),
+  )
+}
+
 /** Her clusters and what is new of his, in her order but for what he has moved. */
 function orderOfBoth(
-  was: readonly Passage[],
-  his: readonly Passage[],
-  clusters: readonly Cluster[],
+  { was, his, hers }: Record<Side, readonly Passage[]>,
+  isListed: (item: Passage) => boolean,
   isKept: (item: Passage) => boolean,
 ): Cluster[] {
-  const clusterOf = new Map(clusters.flatMap((cluster) => cluster.map((item) => [item, cluster] as const)))
-  const movedByHer = movedIn(clusters.flat(), was)
+  const movedByHer = movedIn(hers, was)
   const movedByHim = movedIn(his, was, movedByHer)
   const pageIn = (side: Side, item: Passage) => item[side][0]?.page
   const leaves = (item: Passage, side: Side) => pageIn('was', item) !== pageIn(side, item)
@@ -189,17 +200,25 @@ function orderOfBoth(
     // What she has only put elsewhere on its page goes with him to another.
     return !movedByHer.has(item) || isKept(item) || (leaves(item, 'his') && !leaves(item, 'hers'))
   }
+  const between = writtenBetween(hers, his, followsHim)
+  const goesAlong = (item: Passage, before: Passage) => between.has(item) || (isListed(before) && isListed(item))
+  const clusters = clustersIn(hers, goesAlong)
+  const clusterOf = new Map(clusters.flatMap((cluster) => cluster.map((item) => [item, cluster] as const)))
   const order = clusters.filter((cluster) => !cluster.some(followsHim))
   // Nothing of his goes to where she has put what he has moved, too, but if both have brought it to the same page.
   const areAtOne = (item: Passage) => leaves(item, 'his') && pageIn('his', item) === pageIn('hers', item)
   const standing = new Set(order.flat().filter((item) => !movedByHim.has(item) || areAtOne(item)))
+  const pageNow = new Map(order.flat().map((item) => [item, pageIn('hers', item)]))
 
-  const stands = (item: Passage) => standing.has(item)
   const placeOf = (item: Passage) => order.indexOf(clusterOf.get(item) ?? [])
   const paragraphs = paragraphsOf(his)
   /** Beside the next one in his paragraph, or else behind the paragraph before. */
   function placeIn(paragraph: number, index: number): number {
     const own = paragraphs[paragraph] ?? []
+    const item = own[index] as Passage
+    // What he leaves on its page goes to no other with its old neighbours.
+    const page = leaves(item, 'his') ? undefined : pageIn('hers', item)
+    const stands = (one: Passage) => standing.has(one) && (page === undefined || pageNow.get(one) === page)
     const last = own.slice(0, index).findLast(stands)
     if (last) return placeOf(last) + 1
     const next = own.slice(index).find(stands)
@@ -208,7 +227,7 @@ function orderOfBoth(
     const before = paragraphs.slice(0, paragraph).findLast((items) => items.some(stands)) ?? []
     const isInIt = (item: Passage) => before.some((one) => areTogether(one, item))
     let place = placeOf(before.findLast(stands) as Passage) + 1
-    while (order[place]?.some(isInIt)) place++
+    for (let next = order[place]; next && isInIt(mainOf(next)); next = order[place]) place++
     return place
   }
   for (const [paragraph, items] of paragraphs.entries())
@@ -216,7 +235,9 @@ function orderOfBoth(
       if (clusterOf.has(item) && !followsHim(item)) continue
       // What she has cut has no words.
       const cluster = clusterOf.get(item) ?? [item]
-      order.splice(placeIn(paragraph, index), 0, cluster)
+      const place = placeIn(paragraph, index)
+      pageNow.set(item, pageNow.get(mainOf(order[place - 1] as Cluster)))
+      order.splice(place, 0, cluster)
       clusterOf.set(item, cluster)
       standing.add(item)
     }
@@ -245,7 +266,7 @@ function pagesOf(
   let paragraph: Passage[] = []
   for (const cluster of order) {
     const lines = pages.at(-1) ?? []
-    const own = cluster.find(({ was, his }) => was.length + his.length > 0) ?? (cluster[0] as Passage)
+    const own = mainOf(cluster)
     if (isStart(own)) {
       pages.push([])
       paragraph = []
