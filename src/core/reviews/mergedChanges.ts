@@ -10,7 +10,7 @@ import { idsOfMoving } from '../../shared/reviews/conversation'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { areSame } from '../../shared/reviews/text/lines'
+import { areSame, linesOf } from '../../shared/reviews/text/lines'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
@@ -117,7 +117,10 @@ export function mergedChanges(
     if (!file) return []
     const apart = (edits: readonly SuggestedEdit[]) => withMovesApart(edits, index, moved, own)
     // A page that she has left as it was gets the very changes that he has made.
-    if (edits && areSame(own, was) && areSame(merged, now)) return apart(edits.map((edit) => ({ ...edit, file })))
+    if (edits && areSame(own, was) && areSame(merged, now)) {
+      const isWhole = ({ find }: SuggestedEdit) => linesOf(find).every((line) => own.includes(line))
+      return apart(edits.map((edit) => ({ ...edit, file, isPart: isWhole(edit) ? undefined : true })))
+    }
     if (areSame(own, merged)) return []
     const page = pageEditsFromCopy(
       name,

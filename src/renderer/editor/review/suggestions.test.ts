@@ -275,7 +275,7 @@ describe('on the open page', () => {
     const by = '<b>Ed</b> (through an app)'
     const { editor, shown, outcomes, text } = pageWith(
       'The cat sat.|It purred.',
-      edit('cat', '<img src=x>', { by, color: 'red; display: none', reason: 'Why not' }),
+      edit('cat', '<img src=x>', { by, isPart: true, color: 'red; display: none', reason: 'Why not' }),
       edit('purred', 'slept'),
     )
     expect([shown('.sugg-del'), shown('.sugg-ins'), shown('.sugg-by')]).toEqual([
@@ -833,6 +833,8 @@ describe('on the open page', () => {
       '信号所に列車が止まった。|夜の底が白くなった。',
     ],
     ['keeps the speech that it tells of', '“Who?” said Ann.|B', [['“Who?”', '']], '“Who?” said Ann.|B'],
+    ['title does not come twice if his new one has it too', '# The Ledger|B', [['Ledger', 'The Tin']], '# The Tin|B'],
+    ['title keeps it from a new one that does not fit', '# Old Ledger|B', [['Ledger', 'The Tin']], '# Old Ledger|B'],
   ])('what the author has added to a paragraph of an editor’s %s', (_, page, changes, expected) => {
     const edits = changes.map(([find, replace]) => edit(find, replace, { by: 'Ed' }))
     expect(saved(acceptInDoc(parse(page), edits).doc)).toBe(expected)

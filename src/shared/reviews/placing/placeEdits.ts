@@ -135,10 +135,9 @@ function foundTogether(
   const all = (status: 'accepted' | 'ambiguous' | 'not_found'): Found[] => edits.map(() => ({ status }))
   const placed = quoted.flatMap((found) => (found.status === 'placed' ? found : []))
   const areAsQuoted = placed.length === edits.length
-  // What she has added to a paragraph goes along with it.
-  const goes = edits.length > 1 || !edits[0]?.replace
-  const movesMore = goes && edits.some((edit, index) => quotesPart(blocks, edit, quoted[index]?.at))
-  if (areAsQuoted && !movesMore) return placed
+  // What she has added to a paragraph goes along with it, and may clash with his words.
+  const isWrittenOn = edits.some((edit, index) => quotesPart(blocks, edit, quoted[index]?.at))
+  if (areAsQuoted && !isWrittenOn) return placed
   const statuses = quoted.map(({ status }) => status)
   if (statuses.every((status) => status === 'accepted')) return all('accepted')
   if (statuses.includes('ambiguous')) return all('ambiguous')

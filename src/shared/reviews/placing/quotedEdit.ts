@@ -1,6 +1,5 @@
 // An edit that quotes its page: where its words are, and whether it is made there already.
 
-import { CONNECTOR_SIGNATURE } from '../../ai/aiApps'
 import { type Change, linesOf } from '../text/lines'
 import {
   type FindPlace,
@@ -22,6 +21,7 @@ export interface Edit extends Change {
   style?: string
   /** Edits of different people are never tied. */
   by?: string
+  isPart?: boolean
   standsOn?: string
   movesTo?: readonly string[]
   /** The other pages from which its words come. */
@@ -111,9 +111,9 @@ export function quotedAt(
   return isBesideHers ? { status: 'changed', at, asSent } : asSent
 }
 
-/** Whether she has written on in the paragraphs that an editor quotes. An AI app may quote a part of one. */
-export function quotesPart(blocks: readonly TextBlock[], { by = '' }: Edit, at?: FindPlace): boolean {
-  if (!at || !by || by.endsWith(CONNECTOR_SIGNATURE)) return false
+/** Whether she has written on in the paragraphs that an edit quotes. */
+export function quotesPart(blocks: readonly TextBlock[], { by, isPart }: Edit, at?: FindPlace): boolean {
+  if (!at || !by || isPart) return false
   const own = proseOf(blocks).paragraphs.slice(...paragraphsAt(blocks, at))
   return own.map(({ trimmed }) => trimmed).join('\n') !== linesOf(at.original).join('\n')
 }
