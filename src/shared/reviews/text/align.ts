@@ -3,8 +3,8 @@
 import { sum } from '../../values'
 import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
-import { bareText, phrasesOf, wordsIn } from './phrases'
-import { comparableTokens } from './wordDiff'
+import { bareText, hasMostOf, hasPhrase, phrasesOf, wordsIn } from './phrases'
+import { comparableTokens, keptInLong } from './wordDiff'
 
 const ALIGN_CELL_LIMIT = 60_000
 const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))
@@ -102,6 +102,16 @@ function alignRuns(base: string[], returned: string[], mayPart: boolean): Aligne
     const whole = textOf(other, [pair[other]])
     const withParts = (parts: readonly Span[]) => ({ parts, distance: changedShare(textOf(side, parts), whole) })
     const spanOf = (parts: readonly Span[]): Span => [parts[0]?.[0] ?? least, parts.at(-1)?.[1] ?? most]
+    const isIn = hasMostOf(whole)
+    const lineAt = (index: number) => (index >= least && index < most && sides[side][index]) || ''
+    const isPart = (index: number) => lineAt(index) !== '' && !isByChance(lineAt(index), whole)
+    /** With a line go those behind it that stand there, too: a book of one paragraph may have been parted into thousands. */
+    function lastFrom(first: number, by: 1 | -1): number {
+      let last = first
+      if (hasPhrase(lineAt(first)))
+        for (let at = first; isIn(lineAt(at)); at += by) if (hasPhrase(lineAt(at))) last = at
+      return last
+    }
     let best = withParts([pair[side]])
     while (best.distance > 0) {
       const last = best
@@ -109,10 +119,9 @@ function alignRuns(base: string[], returned: string[], mayPart: boolean): Aligne
       // However long the new ones between its parts are.
       for (let by = 0; by <= (mayPart ? MOST_BETWEEN : 0) && best === last; by++) {
         const [before, after] = [start - by - 1, end + by]
-        const isPart = (index: number) => index >= least && index < most && !isByChance(sides[side][index] ?? '', whole)
         const longer = [
-          ...(isPart(after) ? [withParts([...last.parts, [after, after + 1]])] : []),
-          ...(isPart(before) ? [withParts([[before, before + 1], ...last.parts])] : []),
+          ...(isPart(after) ? [withParts([...last.parts, [after, lastFrom(after, 1) + 1]])] : []),
+          ...(isPart(before) ? [withParts([[lastFrom(before, -1), before + 1], ...last.parts])] : []),
         ]
         for (const parts of longer) if (parts.distance < best.distance) best = parts
       }
@@ -206,7 +215,7 @@ function isByChance(line: string, other: string): boolean {
 function changedShare(a: string, b: string): number {
   const size = (words: readonly string[]) => sum(words.map(({ length }) => length))
   const [was, now] = comparableTokens(a, b).map((side) => side.filter((token) => token.trim())) as [string[], string[]]
-  const kept = lcsPairs(was, now).map(([index]) => was[index] ?? '')
+  const kept = keptInLong(was, now).map(([index]) => was[index] ?? '')
   const changed = size(was) + size(now) - 2 * size(kept)
   return changed && changed / Math.max(size(was), size(now))
 }

@@ -82,15 +82,15 @@ function middleDiff(a: string[], b: string[], head: number): DiffPart[] {
 }
 
 function pairsOf(a: string[], b: string[]): Pair[] {
-  const pairs = keptInLong(a, b)
+  const pairs = keptInLong(a, b, keptPairs)
   const words = Math.min(countWords(a), countWords(b))
   const isRewrite = words >= REWRITE_WORDS && countWords(pairs.map(([i]) => a[i] ?? '')) < words / 2
   return isRewrite ? [] : pairs
 }
 
 /** To compare a long passage as one would be slow, so it is parted at words that stand only once in both. */
-function keptInLong(a: string[], b: string[]): Pair[] {
-  if (a.length * b.length <= MOST_CELLS) return keptPairs(a, b)
+export function keptInLong(a: string[], b: string[], kept: typeof keptPairs = lcsPairs): Pair[] {
+  if (a.length * b.length <= MOST_CELLS) return kept(a, b)
   const [inA, inB] = [placesOfSingles(a), placesOfSingles(b)]
   const [ofA, ofB] = [[...inA.keys()], [...inB.keys()]]
   const anchors = lcsPairs(ofA, ofB)
@@ -99,7 +99,9 @@ function keptInLong(a: string[], b: string[]): Pair[] {
   if (anchors.length === 0) return []
   return [[0, 0] as Pair, ...anchors].flatMap(([startA, startB], k) => {
     const [endA, endB] = anchors[k] ?? []
-    return keptInLong(a.slice(startA, endA), b.slice(startB, endB)).map(([i, j]): Pair => [startA + i, startB + j])
+    return keptInLong(a.slice(startA, endA), b.slice(startB, endB), kept).map(
+      ([i, j]): Pair => [startA + i, startB + j],
+    )
   })
 }
 
