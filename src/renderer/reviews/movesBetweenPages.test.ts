@@ -266,6 +266,15 @@ test.each<[string, { sent?: Pages; hers?: Pages; edits?: Edit[]; others?: Edit[]
     [[LOW.replace('sand', 'mud'), MAN], [...FLOOD, LAST], SLACK],
   ],
   [
+    'but for a sentence that stays, and that she corrects',
+    {
+      sent: { Ebb: ['Low.', `${BELOW} ${LAST}`] },
+      hers: { Ebb: ['Low.', `${BELOW.replace('slept', 'snored')} ${LAST}`] },
+      edits: [edit('Ebb', `${BELOW} ${LAST}`, BELOW), behind('Flood', 'She ran.', LAST)],
+    },
+    [['Low.', BELOW.replace('slept', 'snored')], [...FLOOD, LAST], SLACK],
+  ],
+  [
     'from the page on which she has put it',
     { hers: { Ebb: ['Low.'], Slack: [...SLACK, LAST] } },
     [['Low.'], [...FLOOD, LAST], SLACK],
