@@ -8,6 +8,7 @@ import { countText, groupsOf } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { liveIds } from '../editor/review/liveSuggestions'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
+import { rebasedEdits } from '../editor/review/rebasedEdits'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import {
@@ -155,7 +156,9 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   }
   if (decision === 'rejected') await decideEach(open)
   else {
-    // What is corrected in paragraphs that move goes along with them, and their marks would keep it from being made.
+    // What is corrected in paragraphs that move goes along with them, and their marks would keep it from being made. Without
+    // these, they are found by what the author has there now.
+    void reviewsOf(latest(root)).noteRebased(rebasedEdits(root.editor.state))
     withdrawSuggestions(root.editor, idsOf(moving))
     await decideEach(staying)
     // Two editors may take the same words to different pages.

@@ -346,6 +346,20 @@ test.each<[string, { sent?: Pages; hers?: Pages; edits?: Edit[]; others?: Edit[]
   },
 )
 
+test.each<[string, (book: Awaited<ReturnType<typeof reviewedBook>>) => Promise<void>]>([
+  ['turns to the page from which it comes', (book) => book.open('Ebb').then(() => book.accept())],
+  ['accepts all', (book) => book.decideAll('accepted')],
+])('a paragraph comes behind the one that the author has just written anew when she %s', async (_, decide) => {
+  const book = await reviewedBook(SENT)
+  await book.review(MOVE)
+  await book.open('Flood')
+  const { view } = book.window().editor
+  const end = view.state.doc.content.size - 1
+  view.dispatch(view.state.tr.insertText('He hid.', end - 'She ran.'.length, end))
+  await decide(book)
+  expect(book.pages('Ebb', 'Flood')).toEqual([['Low.'], [FLOOD[0], 'He hid.', LAST]])
+})
+
 test('what moves keeps its looks, and the paragraphs of three pages are home again after an undo', async () => {
   const [ebb, flood] = [['Nell *waited* for **the last** boat.'], ['She *ran* on.', '“Yes.”']]
   const book = await reviewedBook({ Ebb: ebb, Flood: flood, Slack: SLACK })

@@ -25,6 +25,7 @@ import {
   withTied,
 } from './change'
 import { CHANGED_OUTSIDE, type ClosedPage, isChangedOutside, readClosedPage, writeClosedPage } from './closedPage'
+import { rebasedNotes } from './rebasedNotes'
 import { type Arriving, changesNow, reviewsOf } from './state'
 import { arriving, type Cut, cutsOn } from './wordsFromOtherPages'
 
@@ -41,10 +42,13 @@ const isKnown = ({ brings, takenFrom }: Arriving, now: Arriving) =>
 export async function prepareMoves(root: Root, changes: readonly ProposedChange[]): Promise<boolean> {
   const movingIn = (changes: Changes, some: readonly ProposedChange[]) =>
     withTied(changes, some).filter((change) => change.edit.decision && isUndecided(change))
+  const files = new Set(movingIn(reviewsOf(latest(root)).changes, changes).map(({ file }) => file))
+  // The author may have written on one of them just before she turned it.
+  for (const file of files) await rebasedNotes(root, file).flush()
   const before = reviewsOf(latest(root)).changes
   const { doc: shown } = latest(root).editor.state
   const cuts = new Map<string, Cut>()
-  for (const file of new Set(movingIn(before, changes).map(({ file }) => file))) {
+  for (const file of files) {
     const { editor, pageSession, bookSession } = latest(root)
     const isInEditor = file === pageSession.openFile
     const page = isInEditor ? undefined : await readClosedPage(root, bookSession.api, file ?? '').catch(() => undefined)

@@ -1,8 +1,7 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
-import type { EditorState } from '@tiptap/pm/state'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import { liveIds, pauseWriting } from '../editor/review/liveSuggestions'
+import { pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
@@ -10,6 +9,7 @@ import { isOpen } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { placeSoon, takeDecisions } from './decisions'
 import { pageMarksOf } from './pageMarks'
+import { rebasedNotes } from './rebasedNotes'
 import { adoptBook, followPages } from './reviewedPages'
 import { LEFT_TO_DECIDE, marksNotDue, pagesToReview, reviewsOf } from './state'
 
@@ -43,21 +43,6 @@ export function startReviews(store: RootStore) {
     if (project?.folder === review.project.folder) await takeIn(root(), { ...review, project }, true)
   }
 
-  /** The author may close the book as soon as her page is saved, or turn to the next, which has a save of its own. */
-  function noteRebased({ editor, pageSession, project, unsavedWork }: Root): void {
-    if (!project || !changes().some((change) => isOpen(change) && change.file === pageSession.openFile)) return
-    const file = pageSession.openFile
-    const save = async (state: EditorState) => {
-      const { rebasedEdits } = await import('../editor/review/rebasedEdits')
-      const rebased = rebasedEdits(state)
-      // An undo may just have taken back the words among which some had their places.
-      const live = pageSession.openFile === file ? liveIds(root().editor.state) : undefined
-      for (const id of liveIds(state)) if (live?.has(id) === false) rebased.delete(id)
-      await reviews().noteRebased(rebased)
-    }
-    unsavedWork.autosave(`rebased edits ${file}`, project.folder, { delay: 0, save }).set(editor.state)
-  }
-
   let placedIn = 0
   function onPage({ loadedToken, takesInput, saveState, pageSession }: Root): void {
     // A text that was read anew has no suggestions. One from the cache has, and placing leaves those as they are.
@@ -65,7 +50,8 @@ export function startReviews(store: RootStore) {
     else if (saveState === 'saved') {
       pauseWriting(root().editor)
       reviews().pageSaved()
-      noteRebased(root())
+      if (changes().some((change) => isOpen(change) && change.file === pageSession.openFile))
+        rebasedNotes(root(), pageSession.openFile).set(root().editor.state)
     }
     placedIn = loadedToken
     const waits = changes().some(({ file, status }) => status === 'waiting' && file === pageSession.openFile)
