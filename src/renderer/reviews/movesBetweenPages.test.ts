@@ -280,6 +280,15 @@ test.each<[string, { sent?: Pages; hers?: Pages; edits?: Edit[]; others?: Edit[]
     [['Low.'], [...FLOOD, LAST], SLACK],
   ],
   [
+    'with the sentence that she puts in the place of one',
+    {
+      sent: { Ebb: ['Low.', `${LAST} ${BELOW}`] },
+      hers: { Ebb: ['Low.', `${LAST} It rained.`] },
+      edits: [...cut(`${LAST} ${BELOW}`), behind('Flood', 'She ran.', `${LAST} ${BELOW}`)],
+    },
+    [['Low.'], [...FLOOD, `${LAST} It rained.`], SLACK],
+  ],
+  [
     'or stays, if she rewrites it',
     { hers: { Ebb: ['Low.', 'It rained.'] } },
     [['Low.', 'It rained.'], FLOOD, SLACK],

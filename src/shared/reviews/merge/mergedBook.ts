@@ -193,10 +193,13 @@ function orderOfBoth(
 ): Cluster[] {
   const movedByHer = movedIn(hers, was)
   const movedByHim = movedIn(his, was, movedByHer)
+  // One in whose place she has put another goes along only with what is left of its paragraph.
+  const wayOf = ({ hers, his }: Passage) => `${hers[0]?.paragraph} ${his[0]?.paragraph}`
+  const ways = new Set([...movedByHim].filter((item) => !isReplaced(item)).map(wayOf))
   const pageIn = (side: Side, item: Passage) => item[side][0]?.page
   const leaves = (item: Passage, side: Side) => pageIn('was', item) !== pageIn(side, item)
   function followsHim(item: Passage): boolean {
-    if (!movedByHim.has(item) || isReplaced(item)) return false
+    if (!movedByHim.has(item) || !ways.has(wayOf(item))) return false
     // What she has only put elsewhere on its page goes with him to another.
     return !movedByHer.has(item) || isKept(item) || (leaves(item, 'his') && !leaves(item, 'hers'))
   }
