@@ -27,15 +27,13 @@ function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [stri
   const blocks = textBlocksOf(doc)
   const { text, paragraphs } = proseOf(blocks)
 
-  function quoteIn(item: SuggestionItem, start: number, end: number): Change | undefined {
-    const { from, to, replace, emph = [] } = item
+  function quoteIn({ from, to, replace, emph = [] }: SuggestionItem, start: number, end: number): Change | undefined {
     const before = text.slice(start, from).padEnd(from - start, '\n')
     const [find, now] = [text.slice(start, end), before + withItalics(replace, emph) + text.slice(to, end)]
     const quote = { find: linesOf(find).join(PARAGRAPH_BREAK), replace: linesOf(now).join(PARAGRAPH_BREAK) }
     // Beside asterisks of the page's own, others are no markers.
     const isPlain = emph.length === 0 || !quote.find.includes('*')
-    // What moves is looked for with its whole paragraph, since what she adds there goes along.
-    return isPlain && isOpenOn(blocks, { ...item, rebased: undefined, ...quote }) ? quote : undefined
+    return isPlain && isOpenOn(blocks, quote) ? quote : undefined
   }
 
   function quoteOf(item: SuggestionItem): Change | undefined {
