@@ -4,10 +4,11 @@
 import { samePageName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { type Sentence, sameSentences, sentencesOf } from '../../shared/reviews/merge/passages'
-import type { ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
+import type { SuggestedEdit } from '../../shared/reviews/review'
 import { blocksOf, findPlaces, locateFind } from '../../shared/reviews/text/locate'
 import { readPageText } from '../book/pages/pageStore'
 import type { CopyPage } from './editorsCopy'
+import type { OpeningPlan } from './openingPlan'
 import { paragraphsOf } from './pageParagraphs'
 import { chapterTexts } from './reviewedFiles'
 
@@ -16,12 +17,13 @@ export async function displacedRemarks(
   project: ProjectRecord,
   edits: readonly SuggestedEdit[],
   copy: readonly CopyPage[],
-  newPages: readonly ReviewPage[],
+  { newPages, renames }: Pick<OpeningPlan, 'newPages' | 'renames'>,
 ): Promise<Map<string, Pick<SuggestedEdit, 'rebased' | 'byHand' | 'file'>>> {
   const displaced: { remark: SuggestedEdit; isGone: boolean }[] = []
   for (const remark of edits.filter(({ noteDue }) => noteDue)) {
     const newPage = newPages.find(({ name }) => samePageName(name, remark.page))
-    const text = remark.file ? await readPageText(project.folder, remark.file).catch(() => '') : (newPage?.text ?? '')
+    const file = remark.file || renames.find(({ to }) => samePageName(to, remark.page))?.page.file
+    const text = file ? await readPageText(project.folder, file).catch(() => '') : (newPage?.text ?? '')
     const { status } = locateFind(blocksOf(paragraphsOf(text, project)), remark.find)
     if (status !== 'placed') displaced.push({ remark, isGone: status === 'not_found' })
   }

@@ -18,8 +18,9 @@ import type { CopyPage } from './editorsCopy'
 import { knownIn, withBorders } from './holders'
 import { withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
-import { made, paragraphsIn, withQuotes } from './pageParagraphs'
+import { made, paragraphsIn, paragraphsOf, withQuotes } from './pageParagraphs'
 import { chapterTexts, withFiles } from './reviewedFiles'
+import { withoutTitle } from './reviewPages'
 import { withMoves } from './tiedMoves'
 import { undecidedChanges } from './undecided'
 
@@ -167,21 +168,28 @@ export async function changesInBook(project: ProjectRecord, review: ArrivedRevie
   const others = await withFiles(project, { ...review, edits: review.edits.filter((edit) => !isInCopy(edit)) })
   let write: ReturnType<typeof newPageWriter> | undefined
   const { notPlaceable } = merged
+  /** The pages that do not come, by name, each with the one before it. */
+  const leftOut = new Map<string | null, string | null>()
   const newPages = (mayAdd && review.pages ? review.pages : []).flatMap((page): ReviewPage | [] => {
     const lines = merged.newPages.get(page)
-    if (lines?.length === 0) {
+    if (!lines) return page.section === 'notes' || copy.some(({ comes }) => comes === page) ? page : []
+    const after = leftOut.has(page.after) ? (leftOut.get(page.after) ?? null) : page.after
+    const his = paragraphsOf(page.text, project)
+    const isTitle = (line: string) => line === his[0] && withoutTitle(page.text) !== page.text
+    if (lines.every(isTitle) && !areSame(lines, his)) {
       const said = `The page “${page.name}”, which ${changesFrom(project).yours} added, was not: you have deleted all that stood there, or have it elsewhere.`
       notPlaceable.push(said)
+      leftOut.set(page.name, after)
       return []
     }
-    if (!lines) return page.section === 'notes' || copy.some(({ comes }) => comes === page) ? page : []
     write ??= newPageWriter(project, [...review.asSent.values()], [...texts.values()])
-    return { ...page, text: write(page.text, lines) }
+    return { ...page, after, text: write(page.text, lines) }
   })
   return {
     newPages,
     review: {
       ...review,
+      copy: copy.map((page) => (page.comes && leftOut.has(page.name) ? { ...page, comes: undefined } : page)),
       edits: [...merged.changes, ...others],
       notPlaceable: [...review.notPlaceable, ...notPlaceable],
     },

@@ -283,6 +283,17 @@ test('the letter calls a page that is named only by a number as the sidebar does
     expect(read(LETTER)).toContain(line)
 })
 
+test('the letter of a later return lists only what was renamed with it', async () => {
+  const { open, read } = await sentBook()
+  await open({ renamed: [rename('B', 'His')] })
+  const { letterFile } = await open({
+    renamed: [rename('B', 'His'), rename('C', 'Last')],
+    edits: [change('His')],
+    returnedAt: RETURNED + 60_000,
+  })
+  expect(read(letterFile).split('## Renamed')[1]?.match(/- .*/g)).toEqual(['- **C** → **Last**'])
+})
+
 test('the letter says only of remarks that get a Note that they have one', async () => {
   const { open, write, read } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n\nNell waited.\n' })
   write({ 'Chapters/A.md': 'One.\n\nOne.\n\nTwo.\n', 'Chapters/B.md': 'Nell waited.\n' })
@@ -1184,8 +1195,8 @@ describe('a new page', () => {
     expect(made(['She slept.'], edits).toSorted()).toEqual(['She slept.', 'words of Y'])
   })
 
-  test('with the words of one that the author has made renames that, and the window is told', async () => {
-    const { open, write } = await sentBook()
+  test('with the words of one that the author has made renames that, and she is told', async () => {
+    const { open, read, write } = await sentBook()
     write({ 'Chapters/Own.md': 'words of Twin' })
     const opened = await open({
       edits: [change('Own', 'words', 'fine words')],
@@ -1193,12 +1204,40 @@ describe('a new page', () => {
     })
     expect(opened).toMatchObject({ added: 0, edits: [{ file: 'Chapters/Twin.md' }] })
     expect(opened.renamed).toEqual([{ from: 'Chapters/Own.md', to: 'Chapters/Twin.md' }])
+    expect(opened.summary.newPages).toBe(0)
+    expect(read(LETTER)).toContain('- **Own** → **Twin**\n')
   })
 
-  test('with the words of one that the editor has moved to another folder renames that', async () => {
-    const { open } = await sentBook()
+  test('whose paragraphs the author has on one of her own does not come, and is corrected there', async () => {
+    const { open, root, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}\n\n${ASKED}` })
+    const own = (wind: string) => ({ 'Chapters/A.md': NOON, 'Chapters/Own.md': `# Own\n\n${wind}\n\n${ASKED}` })
+    write(own(WIND))
+    const returned = (wind: string, minutes = 0) =>
+      open({
+        edits: [change('A', `${WIND}\n\n${ASKED}`, '')],
+        pages: [newPage('New', 'A', `# New\n\n${wind}\n\n${ASKED}`), newPage('Next', 'New', '# Next\n\nHe ran.')],
+        returnedAt: RETURNED + minutes * 60_000,
+      })
+    const toDecide = ({ edits, project }: Awaited<ReturnType<typeof returned>>) => {
+      expect(pageNames(project)).toEqual(['A', 'Next', 'Own'])
+      return edits.filter(isUndecided).map(({ file, find, replace }) => [file, find, replace])
+    }
+    const first = await returned(SHUT)
+    expect(first.byHand).toEqual([expect.stringContaining('The page “New”, which your editor added, was not')])
+    expect(toDecide(first)).toEqual([['Chapters/Own.md', WIND, SHUT]])
+    await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: 'accepted' })
+    write(own(SHUT))
+    expect(toDecide(await returned(SHUT))).toEqual([])
+    expect(toDecide(await returned(WIND, 1))).toEqual([['Chapters/Own.md', SHUT, WIND]])
+  })
+
+  test.each([
+    ['text of B', 'text of B'],
+    ['# B\n\ntext of B', '# Twin\n\ntext of B'],
+  ])('with the words of one that the editor has moved to another folder renames that: %j', async (was, now) => {
+    const { open } = await sentBook({ ...chapterFiles('A', 'C'), 'Chapters/B.md': was })
     const notPlaceable = ['Hugh removed or renamed the page “B”.']
-    const { renamed } = await open({ pages: [newPage('Twin', 'A', 'text of B')], notPlaceable })
+    const { renamed } = await open({ pages: [newPage('Twin', 'A', now)], notPlaceable })
     expect(renamed).toEqual([{ from: 'Chapters/B.md', to: 'Chapters/Twin.md' }])
   })
 

@@ -33,7 +33,7 @@ import { withoutPrivateRemarks } from './privateWords'
 import { returnedPages } from './returnedAgain'
 import { pageFinder } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
-import { fileOfNewPage, markAdded, takePage } from './reviewPages'
+import { addPage, markAdded } from './reviewPages'
 import { endReturns, followNewPages, overtakenBy, withNotesDue } from './undecided'
 import { withWiderQuotes } from './widerQuotes'
 import { withWordsOfFiles } from './wordsOfFiles'
@@ -136,26 +136,20 @@ async function adoptReview(
 }
 
 /** Returns the file that each page became, by its name. A page that cannot be created is passed over. */
-async function addAllReviewPages(start: ProjectRecord, conversationId: string, { pages = [], copy }: ArrivedReview) {
+async function addAllReviewPages(start: ProjectRecord, conversationId: string, { pages = [] }: ArrivedReview) {
   let project = start
   const files = new Map<string, string>()
-  const moves: PageMove[] = []
   const created: string[] = []
   for (const [index, page] of pages.entries()) {
-    const afterFile = files.get(page.after ?? '') ?? (page.afterFile && fileAfter(moves, page.afterFile))
-    const known =
-      page.section === 'notes'
-        ? await fileOfNewPage(project, page, new Set(files.values()))
-        : copy.find(({ comes, name }) => comes && name === page.name)?.file
-    const added = await takePage(project, { ...page, afterFile }, known).catch(ignore)
+    const afterFile = files.get(page.after ?? '') ?? page.afterFile
+    const added = await addPage(project, { ...page, afterFile }).catch(ignore)
     if (!added) continue
     project = added.project
     files.set(page.name, added.file)
-    if (added.created) created.push(added.file)
-    if (added.renamedFrom) moves.push({ from: added.renamedFrom, to: added.file })
+    created.push(added.file)
     await markAdded(project.folder, conversationId, index, added.file).catch(ignore)
   }
-  return { project, files, moves, created }
+  return { project, files, created }
 }
 
 /** Whose they are tells how they are placed. */
@@ -184,14 +178,6 @@ async function reviewInBook(project: ProjectRecord, review: ArrivedReview, plan:
   }
 }
 
-/** Two rounds of renames as one. */
-function chained(first: PageMove[], then: PageMove[]): PageMove[] {
-  return [
-    ...first.map(({ from, to }) => ({ from, to: fileAfter(then, to) })),
-    ...then.filter(({ from }) => !first.some(({ to }) => to === from)),
-  ]
-}
-
 /** What is left to decide of a review, and what opening it will do. Nothing is written yet. */
 async function prepare(project: ProjectRecord, received: Review, arrival: ReviewArrival) {
   const whole = { ...received, edits: withoutParts(received.edits) }
@@ -200,7 +186,7 @@ async function prepare(project: ProjectRecord, received: Review, arrival: Review
   const { confirmed, human } = await trustIn(project, news, arrival)
   const kept = human ? { review: news, isPrivate: false } : await withoutPrivateRemarks(project, news)
   const merged = await changesInBook(project, await withNotesDue(project, kept.review), confirmed)
-  const plan = await planOpening(project, merged.review, { confirmed, newPages: merged.newPages })
+  const plan = await planOpening(project, merged.review, { confirmed, pages: merged.newPages })
   const review = await withByHand(project, merged.review, plan, arrival.fromAiApp).catch(() => merged.review)
   return { review, plan, human, isPrivate: kept.isPrivate }
 }
@@ -244,17 +230,12 @@ export async function openEditorReview(
 
   const added = await addAllReviewPages(project, conversationId, review)
   project = added.project
-  const renamed = chained(renames, added.moves)
-  const untouched = renamed.filter(({ from }) => !ownChanges?.some(({ file }) => file === from))
+  const untouched = renames.filter(({ from }) => !ownChanges?.some(({ file }) => file === from))
   for (const file of [...untouched.map(({ to }) => to), ...added.created])
     await markChangedSeen(root, file).catch(ignore)
 
   const movedEdits: Record<string, string> = await followNewPages(root).catch(() => ({}))
-  const editsNow = review.edits.map((edit) => ({
-    ...edit,
-    file: movedEdits[edit.id] ?? (edit.file && fileAfter(added.moves, edit.file)),
-  }))
-  // It calls the pages what they are called by now.
+  const editsNow = review.edits.map((edit) => ({ ...edit, file: movedEdits[edit.id] ?? edit.file }))
   const told = { ...arrived, edits: editsNow }
   const letterFile = (await keepLetter(project, told, plan, { lost, bold, isPrivate }).catch(ignore)) ?? ''
   await changeConversation(root, conversationId, (conversation) => {
@@ -279,7 +260,7 @@ export async function openEditorReview(
     sent: human,
     project,
     added: added.created.length,
-    renamed: renamed.length > 0 ? renamed : undefined,
+    renamed: renames.length > 0 ? renames : undefined,
     structure: structureProposal(project, plan.structure, filesOf) ?? undefined,
     direct,
   })

@@ -1,14 +1,15 @@
 // What opening a review will do to the book's pages, and what it leaves for the author to do by hand.
 
+import { samePageName } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
-import type { ProjectRecord } from '../../shared/book/project'
+import { type ProjectRecord, pageOf } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { RenamedPage, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
 import { capitalized, firstFew } from '../../shared/values'
 import type { ArrivedReview } from './earlierReturns'
 import { pageFinder } from './reviewedFiles'
-import { missingPictures } from './reviewPages'
+import { fileOfNewPage, missingPictures } from './reviewPages'
 
 export interface PlannedRename extends RenamedPage {
   page: PageEntry
@@ -28,6 +29,26 @@ async function planRenames(project: ProjectRecord, review: ArrivedReview) {
   return { renames, missed }
 }
 
+/** A page that the author has already is not new, but gets the editor's name. */
+async function planNewPages(project: ProjectRecord, pages: readonly ReviewPage[], { copy }: ArrivedReview) {
+  const newPages: ReviewPage[] = []
+  const renames: PlannedRename[] = []
+  const known = new Set<string>()
+  for (const page of pages) {
+    const { name, section } = page
+    const isNote = section === 'notes'
+    const chapter = copy.find((one) => one.comes && one.name === name)
+    const own = pageOf(project, isNote ? await fileOfNewPage(project, page, known) : chapter?.file)
+    if (!own) {
+      newPages.push(page)
+      continue
+    }
+    known.add(own.file)
+    if (!samePageName(own.name, name)) renames.push({ file: own.file, from: own.name, to: name, page: own })
+  }
+  return { newPages, renames }
+}
+
 /** What the letter lists under "To do by hand". `they` are whoever made the review. */
 const byHandTexts = (they: string) => ({
   missed: ({ from, to }: RenamedPage) =>
@@ -40,7 +61,6 @@ const byHandTexts = (they: string) => ({
 export interface OpeningPlan {
   confirmed: boolean
   renames: PlannedRename[]
-  missed: RenamedPage[]
   /** With the words of both. */
   newPages: ReviewPage[]
   /** The review's things to do by hand, and those that the plan adds. */
@@ -52,8 +72,9 @@ export interface OpeningPlan {
 export async function planOpening(
   project: ProjectRecord,
   review: ArrivedReview,
-  { confirmed, newPages }: Pick<OpeningPlan, 'confirmed' | 'newPages'>,
+  { confirmed, pages }: { confirmed: boolean; pages: readonly ReviewPage[] },
 ): Promise<OpeningPlan> {
+  const { newPages, renames: ofOwn } = await planNewPages(project, pages, review)
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
   const said = byHandTexts(changesFrom(project).yours)
   // The first letter stays, and does not list what the author has renamed since.
@@ -68,5 +89,5 @@ export async function planOpening(
     const pictures = await missingPictures(project, page)
     if (pictures.length > 0) byHand.push(said.pictures(page, pictures))
   }
-  return { confirmed, renames, missed, newPages, byHand, structure }
+  return { confirmed, renames: [...renames, ...ofOwn], newPages, byHand, structure }
 }

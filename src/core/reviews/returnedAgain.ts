@@ -107,6 +107,8 @@ function knownPages(project: ProjectRecord, come: readonly CopyPage[], added: re
     ].find((one) => left.has(one))
     if (page) left.delete(page)
     const inBook = names.get(file)
+    // One of her own that reads the same by now has another title.
+    const isOther = page && page.file !== file
     if (page && inBook !== undefined && page.name !== name && samePageName(inBook, name))
       renamed.push({ file, from: inBook, to: page.name })
     return {
@@ -115,7 +117,7 @@ function knownPages(project: ProjectRecord, come: readonly CopyPage[], added: re
       file: inBook === undefined ? '' : file,
       isNew: true,
       was: lines,
-      now: page?.now ?? [],
+      now: isOther ? paragraphsOf(page.comes?.text ?? '', project) : (page?.now ?? []),
       isRemoved: !page,
     }
   })

@@ -30,11 +30,11 @@ function quotesPrivatePages({ journal }: ProjectRecord, { edits, notPlaceable }:
 export async function withByHand(
   project: ProjectRecord,
   review: ArrivedReview,
-  { newPages }: OpeningPlan,
+  plan: OpeningPlan,
   fromAiApp = false,
 ): Promise<ArrivedReview> {
   const { edits } = review
-  const remarks = await displacedRemarks(project, edits, review.copy, newPages)
+  const remarks = await displacedRemarks(project, edits, review.copy, plan)
   const lost = fromAiApp ? await changesWithoutPlace(project, edits) : new Map()
   // The letter of the first opening stays, and does not list what has lost its place since.
   const isByHand = ({ id, byHand }: SuggestedEdit) =>
@@ -73,7 +73,7 @@ export async function keepLetter(
 ) {
   const { edits } = review
   if (hasPage(project, review.knownLetter ?? '')) return review.knownLetter
-  const { confirmed, missed, newPages, byHand } = plan
+  const { confirmed, renames, newPages, byHand } = plan
   const nameOf = shownNames(project)
   const inOrder = withShownPages(inBookOrder(project, edits), project)
   const told = inOrder.filter((edit) => !edit.byHand).map((edit) => partsOf(edit, lost.get(edit.id)))
@@ -85,7 +85,7 @@ export async function keepLetter(
       name: nameOf({ name }),
       after: after && nameOf({ name: after }),
     })),
-    renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
+    renamed: renames,
     notPlaceable: [
       ...byHand.map((sentence) => sentence.replace(PAGE_TOLD, (name) => nameOf({ name }))),
       ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid),

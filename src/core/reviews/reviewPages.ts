@@ -3,7 +3,7 @@
 import { posix } from 'node:path'
 import { fileNameOf, inFolder } from '../../shared/book/folders'
 import { pageNameOf, samePageName } from '../../shared/book/names'
-import { bookPage, type ProjectRecord, pageOf } from '../../shared/book/project'
+import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
 import type { PlacedPage } from '../../shared/channels/book'
 import { namedPictures } from '../../shared/draft/pictures'
@@ -13,7 +13,6 @@ import type { ReviewPage } from '../../shared/reviews/review'
 import { decoded, isWhole, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
-import { renamePageFile } from '../book/pages/renamePages'
 import { setPageNumbered } from '../book/settings/pageMarks'
 import { exists } from '../files/exists'
 import { resolveInside } from '../files/insideFolder'
@@ -57,27 +56,12 @@ export async function missingPictures({ folder, folders }: ProjectRecord, page: 
   return missing
 }
 
-async function addPage(project: ProjectRecord, page: ReviewPage): Promise<PlacedPage> {
+export async function addPage(project: ProjectRecord, page: ReviewPage): Promise<PlacedPage> {
   const byName = project.chapters.find(({ name }) => name === page.after)
   const after = page.after === null ? '' : (bookPage(project, page.afterFile ?? '') ?? byName)?.file
   const placed = await createPage(project, { ...page, after })
   if (!page.unnumbered || page.section !== 'book') return placed
   return { ...placed, project: await setPageNumbered(placed.project, placed.file, false).catch(() => placed.project) }
-}
-
-/** How a page of the review came to be in the book. `renamedFrom` is the file of a page that had its words already. */
-interface TakenPage extends PlacedPage {
-  created?: true
-  renamedFrom?: string
-}
-
-/** Creates the page unless the book has it as `file`, under its name or another. */
-export async function takePage(project: ProjectRecord, page: ReviewPage, file?: string): Promise<TakenPage> {
-  const known = file && pageOf(project, file)
-  if (!known) return { ...(await addPage(project, page)), created: true }
-  if (samePageName(known.name, page.name)) return { project, file }
-  const renamed = await renamePageFile(project, file, page.name).catch(() => ({ project, file }))
-  return renamed.file === file ? renamed : { ...renamed, renamedFrom: file }
 }
 
 const messageWithPages = ({ messages }: AssistantConversation) => messages.find(({ pages }) => pages)

@@ -584,7 +584,7 @@ test.each<[string, { sent: Pages; hers?: Pages; reviews: [Edit[], Pages?][] }, s
         [cut(BELOW), { Spring: [BELOW] }],
       ],
     },
-    [['Low.'], [], [LAST, BELOW]],
+    [['Low.'], [LAST, BELOW]],
   ],
   [
     'one editor cuts what another puts on a new page',
