@@ -283,11 +283,15 @@ test('the letter calls a page that is named only by a number as the sidebar does
     expect(read(LETTER)).toContain(line)
 })
 
-test('the letter of a later return lists only what was renamed with it', async () => {
-  const { open, read } = await sentBook()
-  await open({ renamed: [rename('B', 'His')] })
+test('the letter calls pages what the author calls them now, and lists only what was renamed with it', async () => {
+  const { open, project, read } = await sentBook()
+  await renamePageFile(project, 'Chapters/A.md', 'Hers')
+  const review = { renamed: [rename('B', 'His')], notPlaceable: ['On “A”, only the formatting was changed.'] }
+  await open({ ...review, pages: [newPage('X', 'A')] })
+  for (const line of ['- **X**, after “Hers”\n', '- On “Hers”, only', '- **B** → **His**\n'])
+    expect(read(LETTER)).toContain(line)
   const { letterFile } = await open({
-    renamed: [rename('B', 'His'), rename('C', 'Last')],
+    renamed: [...review.renamed, rename('C', 'Last')],
     edits: [change('His')],
     returnedAt: RETURNED + 60_000,
   })

@@ -15,6 +15,7 @@ import { markChangedSeen } from '../exchange/sentPages'
 import { displacedRemarks } from './displacedRemarks'
 import type { ArrivedReview } from './earlierReturns'
 import type { OpeningPlan } from './openingPlan'
+import { pageFinder } from './reviewedFiles'
 import { changesWithoutPlace } from './wordsOfFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
@@ -75,6 +76,12 @@ export async function keepLetter(
   if (hasPage(project, review.knownLetter ?? '')) return review.knownLetter
   const { confirmed, renames, newPages, byHand } = plan
   const nameOf = shownNames(project)
+  const { filesOf } = await pageFinder(project, review)
+  /** She may have renamed it since. */
+  function nameNow(name: string): string {
+    const [file] = filesOf(name)
+    return nameOf(file ? { file } : { name })
+  }
   const inOrder = withShownPages(inBookOrder(project, edits), project)
   const told = inOrder.filter((edit) => !edit.byHand).map((edit) => partsOf(edit, lost.get(edit.id)))
   const done = {
@@ -83,11 +90,11 @@ export async function keepLetter(
     pages: newPages.map(({ name, after, ...page }) => ({
       ...page,
       name: nameOf({ name }),
-      after: after && nameOf({ name: after }),
+      after: after && nameNow(after),
     })),
     renamed: renames,
     notPlaceable: [
-      ...byHand.map((sentence) => sentence.replace(PAGE_TOLD, (name) => nameOf({ name }))),
+      ...byHand.map((sentence) => sentence.replace(PAGE_TOLD, nameNow)),
       ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid),
     ],
   }
