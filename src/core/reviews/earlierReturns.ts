@@ -2,17 +2,18 @@
 // anew, of which the author has decided some.
 
 import type { ProjectRecord } from '../../shared/book/project'
+import { YOUR_EDITOR } from '../../shared/reviews/byHand'
 import { editsOf, twinKeys } from '../../shared/reviews/conversation'
 import { tellsLetter } from '../../shared/reviews/letter'
 import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
-import { compact, groupBy } from '../../shared/values'
+import { capitalized, compact, groupBy } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { textsAsSent } from '../exchange/sendings'
 import { isOfReview, type KeyedReview, listEditorReviews, type ReviewConversation } from './conversations'
-import type { CopyPage, HouseCopy, Texts } from './editorsCopy'
+import type { CopyPage, HouseCopy, SentReview, Texts } from './editorsCopy'
 import { returnedCopy } from './returnedAgain'
 
-export interface ArrivedReview extends KeyedReview {
+export interface ArrivedReview extends KeyedReview, SentReview {
   openedBefore: boolean
   /** The file of its letter, if it was opened before. */
   knownLetter?: string
@@ -68,8 +69,8 @@ function leftOf(last: ReviewConversation, reviews: readonly ReviewConversation[]
   return editsOf(last).filter((edit, index) => isUndecided(edit) && !decided.has(keys[index] ?? ''))
 }
 
-const removedSaid = ({ name }: CopyPage) =>
-  `Your editor removed the page “${name}”, which came with an earlier review. Take it off from its … menu if you do not want it.`
+const removedSaid = (sender: string, { name }: CopyPage) =>
+  `${capitalized(sender)} removed the page “${name}”, which came with an earlier review. Take it off from its … menu if you do not want it.`
 
 export async function sinceEarlierReturns(
   project: ProjectRecord,
@@ -90,7 +91,8 @@ export async function sinceEarlierReturns(
   const asSent = fromHouse?.was ?? (await textsAsSent(project.folder, handoffId).catch(() => new Map<string, string>()))
   const [opened] = asSent.size === 0 ? openings : []
   const edits = opened ? openedAgain(opened) : withDecisions(arrived.edits, marks)
-  const received = { ...arrived, edits }
+  const sender = (fromHouse && editor) || YOUR_EDITOR
+  const received = { ...arrived, edits, sender }
   const { goesOn, ...copy } = await returnedCopy(
     project,
     withNamesBack(received, last),
@@ -117,7 +119,7 @@ export async function sinceEarlierReturns(
     before.flatMap(({ fromEditor }) => fromEditor.byHand ?? []),
     (sentence) => sentence,
   )
-  review.notPlaceable = [...review.notPlaceable, ...removed.map(removedSaid)].filter(
+  review.notPlaceable = [...review.notPlaceable, ...removed.map((page) => removedSaid(sender, page))].filter(
     (sentence) => !told.get(sentence)?.shift(),
   )
   if (copy.renamed.length > 0) review.renamed = [...(review.renamed ?? []), ...copy.renamed]

@@ -47,6 +47,11 @@ export interface HouseCopy {
   open?: SuggestedEdit[]
 }
 
+export interface SentReview extends Review {
+  /** What the sentences call whoever has made it. */
+  sender: string
+}
+
 /** The book's pages that a review names, with its changes. It was made on what these are now if no copy of them was kept. */
 async function pagesNamed(project: ProjectRecord, review: Review): Promise<CopyPage[]> {
   const edits = (await withFiles(project, review)).filter(({ file }) => file)
@@ -74,8 +79,8 @@ export function pagesWithEdits(texts: Texts, review: Pick<Review, 'edits' | 'ren
   return pages.map((page) => ({ ...page, edits: editsOn.get(page) ?? [] }))
 }
 
-async function pagesSent(project: ProjectRecord, review: Review, asSent: Texts, asReturned?: Texts) {
-  const editsNow = asReturned && editsTo(project, asReturned)
+async function pagesSent(project: ProjectRecord, review: SentReview, asSent: Texts, asReturned?: Texts) {
+  const editsNow = asReturned && editsTo(project, asReturned, review.sender)
   const { filesOf } = await pageFinder(project, review)
   return pagesWithEdits(asSent, review).map(({ name, sentAs, folder, text, edits: told }): CopyPage => {
     const was = paragraphsOf(text, project)
@@ -97,7 +102,7 @@ export async function pagesInWord(project: ProjectRecord, review: Review, { page
  * Its pages that were `sent`, and those that `come` with it. `asSent` are the texts that went out, by file, and `asReturned` those
  * that came back, if they are known.
  */
-export async function editorsCopy(project: ProjectRecord, review: Review, asSent: Texts, asReturned?: Texts) {
+export async function editorsCopy(project: ProjectRecord, review: SentReview, asSent: Texts, asReturned?: Texts) {
   const kept = await pagesSent(project, review, asSent, asReturned)
   const sent = kept.length > 0 ? kept : await pagesNamed(project, review)
   const staying = new Set(sent.flatMap(({ file, isRemoved }) => (isRemoved ? [] : file)))

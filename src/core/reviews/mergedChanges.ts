@@ -3,7 +3,6 @@
 
 import { pageNameOf, samePageName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
-import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { plainLine, saidWhole } from '../../shared/reviews/byHand'
 import { idsOfMoving } from '../../shared/reviews/conversation'
@@ -88,7 +87,7 @@ function withOpenMade(
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { edits: received, copy, sent, open }: ArrivedReview,
+  { edits: received, copy, sent, open, sender }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
@@ -127,6 +126,7 @@ export function mergedChanges(
       name,
       withBorders(known, own),
       withBorders(known, merged, { before: before[index], edits }),
+      sender,
     )
     notPlaceable.push(...page.notPlaceable)
     return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
@@ -177,7 +177,7 @@ export async function changesInBook(project: ProjectRecord, review: ArrivedRevie
     const his = paragraphsOf(page.text, project)
     const isTitle = (line: string) => line === his[0] && withoutTitle(page.text) !== page.text
     if (lines.every(isTitle) && !areSame(lines, his)) {
-      const said = `The page “${page.name}”, which ${changesFrom(project).yours} added, was not: you have deleted all that stood there, or have it elsewhere.`
+      const said = `The page “${page.name}”, which ${review.sender} added, was not: you have deleted all that stood there, or have it elsewhere.`
       notPlaceable.push(said)
       leftOut.set(page.name, after)
       return []

@@ -1295,6 +1295,19 @@ test('the arrangement proposes only what differs, and keeps a page unknown to th
   expect((await open({ structure })).structure).toBeUndefined()
 })
 
+test('what a house cuts is cut by the house, also where the author has written since', async () => {
+  const { project, write } = await tempBook(chapterFiles('A', 'B'))
+  const textsOf = (a: string, b: string) => new Map(Object.entries({ 'Chapters/A.md': a, 'Chapters/B.md': b }))
+  const fromHouse = { was: textsOf(`${NOON}\n\n${WIND}`, `${SLEPT}\n\n${ASKED}`), now: textsOf(NOON, SLEPT) }
+  write({ 'Chapters/A.md': `${NEW}\n\n${NOON}\n\n${WIND}`, 'Chapters/B.md': `${SLEPT}\n\n${ASKED}` })
+  const review = cleanReview({ format: 2, editor: 'Gull Books', edits: [] })
+  const { edits } = await openEditorReview(project, review, { fromHouse })
+  expect(edits.map(({ find, reason }) => [find, reason])).toEqual([
+    [WIND, 'Cut by Gull Books.'],
+    [ASKED, 'Cut by Gull Books.'],
+  ])
+})
+
 test('the author is not asked to put in what comes along with a paragraph from another page', async () => {
   const [ann, dee] = ['Ann ran home that night.', 'Dee ate.']
   const was = { 'Chapters/One.md': `Bea sat.\n\n${ann}{{author}}`, 'Chapters/Two.md': dee }

@@ -3,7 +3,6 @@
 import { samePageName } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { type ProjectRecord, pageOf } from '../../shared/book/project'
-import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { RenamedPage, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
 import { capitalized, firstFew } from '../../shared/values'
@@ -76,7 +75,7 @@ export async function planOpening(
 ): Promise<OpeningPlan> {
   const { newPages, renames: ofOwn } = await planNewPages(project, pages, review)
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
-  const said = byHandTexts(changesFrom(project).yours)
+  const said = byHandTexts(review.sender)
   // The first letter stays, and does not list what the author has renamed since.
   const byHand = [...review.notPlaceable, ...(review.openedBefore ? [] : missed.map(said.missed))]
   let { structure } = review

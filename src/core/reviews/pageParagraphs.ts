@@ -31,13 +31,13 @@ function paragraphsToCompare(text: string, { format }: Pick<ProjectRecord, 'form
  * Returns what a review can bring an author of these texts, which a publishing house has of her pages now. Of a page that it has
  * removed, only what stands elsewhere goes.
  */
-export function editsTo(project: Pick<ProjectRecord, 'format'>, now: ReadonlyMap<string, string>) {
+export function editsTo(project: Pick<ProjectRecord, 'format'>, now: ReadonlyMap<string, string>, sender?: string) {
   const pages = new Map([...now].map(([file, text]) => [file, paragraphsToCompare(text, project)]))
   const standing = new Set([...pages.values()].flat().map(({ text }) => text))
   return (name: string, folder: string, text: string): SuggestedEdit[] => {
     const was = paragraphsToCompare(text, project)
     const left = pages.get(inFolder(folder, `${name}.md`)) ?? was.filter(({ text }) => !standing.has(text))
-    return pageEditsFromCopy(name, was, left).edits.map((edit) => ({ ...edit, id: crypto.randomUUID() }))
+    return pageEditsFromCopy(name, was, left, sender).edits.map((edit) => ({ ...edit, id: crypto.randomUUID() }))
   }
 }
 

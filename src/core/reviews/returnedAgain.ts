@@ -6,10 +6,10 @@ import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { editsOf, type ReturnedPage } from '../../shared/reviews/conversation'
 import { goesOn } from '../../shared/reviews/goesOn'
 import { samePages } from '../../shared/reviews/merge/samePages'
-import { isChange, type RenamedPage, type Review } from '../../shared/reviews/review'
+import { isChange, type RenamedPage } from '../../shared/reviews/review'
 import type { WordCopy } from '../../shared/word/wordReview'
 import type { ReviewConversation } from './conversations'
-import { type CopyPage, editorsCopy, pagesInWord, type Texts } from './editorsCopy'
+import { type CopyPage, editorsCopy, pagesInWord, type SentReview, type Texts } from './editorsCopy'
 import { made, paragraphsOf } from './pageParagraphs'
 
 /** What a return was, as it is stored for the next one. */
@@ -48,7 +48,7 @@ const withoutTitle = (name: string, [title = '', ...lines]: readonly string[]) =
 /** `asSent` are the texts of the pages that were sent, by file, if they are known, and `before` is the return before. */
 export async function returnedCopy(
   project: ProjectRecord,
-  review: Review,
+  review: SentReview,
   { asSent, asReturned, fromWord }: { asSent: Texts; asReturned?: Texts; fromWord?: WordCopy },
   before?: ReviewConversation,
 ): Promise<ReturnedCopy> {
