@@ -941,6 +941,13 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(later)).toHaveLength(2)
   })
 
+  test('what he has worded otherwise in a later return is settled where the earlier one is opened after it', async () => {
+    const { open, read } = await sentBook(FILES)
+    await open({ ...again(1), edits: [change('A', 'badly', 'slowly'), change('B', 'dawn', 'night')] })
+    const { letterFile } = await open({ edits: [change('A', 'badly', 'well')] })
+    expect(read(letterFile).match(/## .*/g)).toEqual(['## Changes that are settled already'])
+  })
+
   const [RAINED, WAITED] = ['It rained all night.', 'Nell waited for the boat.']
   test.each<[string, [string[], EditOutcome][]]>([
     [

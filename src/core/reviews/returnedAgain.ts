@@ -67,8 +67,10 @@ export async function returnedCopy(
     [...changed.flatMap(linesOf), ...added.flatMap(({ name, lines }) => withoutTitle(name, lines))],
     [...changed.flatMap((page) => page.now), ...come.flatMap(({ name, now }) => withoutTitle(name, now))],
   ]
+  // The author may open a later return first.
+  const isLater = (before?.fromEditor.returnedAt ?? 0) <= review.returnedAt
   // He may have begun anew in another one.
-  if (last.length === 0 || !goesOn(was, then, now))
+  if (last.length === 0 || !(isLater ? goesOn(was, then, now) : goesOn(was, now, then)))
     return { pages: [...sent, ...come], sent: [], goesOn: false, renamed: [] }
 
   const { known, left, renamed } = knownPages(project, come, added)
