@@ -21,14 +21,18 @@ function wordsOf(text: string, { format }: ProjectRecord): string {
 export async function withRefusedChanges(pack: Pack, earlier: ProjectRecord): Promise<Pack> {
   const { handoff } = pack
   const { folder, chapters, notes } = earlier
-  if (!handoff.since || !(await wasReturned(folder))) return pack
+  if (!handoff.since) return pack
   const [arrived, base] = await Promise.all([readArrived(folder), handoffBase(folder)])
-  const left = await Promise.all(
-    [...chapters, ...notes].map(async ({ file }) => {
-      // The author may have taken the name that he has given a page.
-      return { files: [file, arrived?.pages?.[file]], text: await readPageText(folder, file) }
-    }),
-  )
+  const asReturned = () =>
+    Promise.all(
+      [...chapters, ...notes].map(async ({ file }) => {
+        // The author may have taken the name that he has given a page.
+        return { files: [file, arrived?.pages?.[file]], text: await readPageText(folder, file) }
+      }),
+    )
+  // He may have opened a version before the last, and left it at that.
+  const asArrived = Object.entries(base).map(([file, text]) => ({ files: [file], text }))
+  const left = (await wasReturned(folder)) ? await asReturned() : asArrived
 
   const { changed = [] } = handoff
   const refused = Object.entries(pageTextsIn(pack)).flatMap(([file, text]) => {

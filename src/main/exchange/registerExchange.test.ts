@@ -140,6 +140,16 @@ describe.each(EXCHANGE_SERVERS)('%s', (_name, start) => {
     expect(await ed.api.authorChanges()).toMatchObject({ pages: { [EBB]: 'Slack water\n' } })
   })
 
+  test('a page that changed in a version that its editor has skipped is marked in the next', async () => {
+    const { book, ed, send, nextCopy } = await sharedBook(start())
+    await nextCopy()
+    book.write({ [EBB]: 'Slack water\n' })
+    await send()
+    await nextCopy()
+    const { chapters } = ed.host.book.current()
+    expect(chapters.map(({ name, status }) => `${name} ${status}`)).toEqual(['Ebb work', 'Flow undefined'])
+  })
+
   test('such a page is marked too where the author has taken the name that its editor had given it', async () => {
     const { ada, book, ed, nextCopy } = await sharedBook(start())
     const copy = await nextCopy()
