@@ -119,6 +119,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [NOON, NEW, `${WIND} ${ASKED}`] },
   ],
   [
+    'new paragraphs stand in his order behind those that she has joined',
+    { A: [NOON, WIND, ONE] },
+    { A: [`${NOON} ${WIND} ${ONE}`] },
+    { A: [NOON, NEW, WIND, RAN, ONE, ASKED] },
+    { A: [`${NOON} ${WIND} ${ONE}`, NEW, RAN, ASKED] },
+  ],
+  [
     'paragraphs that change places stay on their page, though she has taken the one before them to another',
     { A: [NOON, WIND, ONE], B: [SLEPT] },
     { A: [WIND, ONE], B: [SLEPT, NOON] },

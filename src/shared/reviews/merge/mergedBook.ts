@@ -228,11 +228,13 @@ function orderOfBoth(
     if (next) return placeOf(next)
     // A page's start always stands.
     const before = paragraphs.slice(0, paragraph).findLast((items) => items.some(stands)) ?? []
-    const isInIt = (item: Passage) => before.some((one) => areTogether(one, item))
+    // Or behind what he has put there before.
+    const isInIt = (item: Passage) => placed.has(item) || before.some((one) => areTogether(one, item))
     let place = placeOf(before.findLast(stands) as Passage) + 1
     for (let next = order[place]; next && isInIt(mainOf(next)); next = order[place]) place++
     return place
   }
+  const placed = new Set<Passage>()
   for (const [paragraph, items] of paragraphs.entries())
     for (const [index, item] of items.entries()) {
       if (clusterOf.has(item) && !followsHim(item)) continue
@@ -243,6 +245,7 @@ function orderOfBoth(
       order.splice(place, 0, cluster)
       clusterOf.set(item, cluster)
       standing.add(item)
+      placed.add(mainOf(cluster))
     }
   return order
 }
