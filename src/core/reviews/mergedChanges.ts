@@ -87,7 +87,7 @@ function withOpenMade(
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { edits: received, copy, sent, open, sender }: ArrivedReview,
+  { edits: received, copy, sent, asSent, open, sender }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
@@ -98,7 +98,10 @@ export function mergedChanges(
   const leavingOn = groupBy(leaving, ({ file }) => file)
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
   const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn.get(file) ?? []))
-  const known = knownIn(blocks.flat(), [...open, ...received, ...copy.flatMap(({ edits = [] }) => edits)])
+  const changed = [...asSent].flatMap(([file, text]) =>
+    texts.get(file) === text ? [] : pageBlocks(text, project.format),
+  )
+  const known = knownIn(blocks.flat(), changed, [...open, ...received, ...copy.flatMap(({ edits = [] }) => edits)])
   const listed = new Set(known.holders.keys())
   const merged = mergedBook(
     {
@@ -122,12 +125,7 @@ export function mergedChanges(
       return apart(edits.map((edit) => ({ ...edit, file, isPart: isWhole(edit) ? undefined : true })))
     }
     if (areSame(own, merged)) return []
-    const page = pageEditsFromCopy(
-      name,
-      withBorders(known, own),
-      withBorders(known, merged, { before: before[index], edits }),
-      sender,
-    )
+    const page = pageEditsFromCopy(name, withBorders(known, own), withBorders(known, merged, before[index]), sender)
     notPlaceable.push(...page.notPlaceable)
     return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
   })

@@ -161,6 +161,14 @@ test('the indented paragraphs of a classic book leave their page as the author h
   expect([made([SLEPT, ...hers], edits), read('Chapters/New.md'), byHand]).toEqual([[SLEPT], textOf(hers), []])
 })
 
+test.each(['1. ', '> '])('below a classic line with “%s”, a new paragraph belongs to the next one', async (mark) => {
+  const textOf = (first: string) => `\t${first}\n${mark}${NOON}\n\t${WIND}`
+  const { open, write } = await sentBook({ 'Chapters/A.md': textOf(SLEPT) }, { format: 'classic' })
+  write({ 'Chapters/A.md': textOf(ASKED) })
+  const { edits } = await open({ edits: [change('A', WIND, `${NEW}\n\n${WIND}`)] })
+  expect(edits).toMatchObject([{ find: WIND, replace: `${NEW}\n\n${WIND}` }])
+})
+
 test.each([
   ['by one change', [change('A', `${SLEPT}\n\n${WIND}\n\n${ONE}`, SLEPT)]],
   ['each by its own', [change('A', WIND, ''), change('A', ONE, '')]],

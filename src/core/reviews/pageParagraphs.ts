@@ -20,10 +20,11 @@ export const paragraphsOf = (text: string, { format }: Pick<ProjectRecord, 'form
 
 function paragraphsToCompare(text: string, { format }: Pick<ProjectRecord, 'format'>): PageParagraph[] {
   const blocks = pageBlocks(text, format).filter(({ text }) => text.trim())
-  return blocks.map(({ text, heading, cell, list }, index) => {
+  return blocks.map(({ text, heading, cell, list, quoted }, index) => {
     const last = blocks[index - 1]
     const walled = cell !== last?.cell
-    return { text: text.trim(), heading, cell, walled, apart: walled || list !== last?.list }
+    const apart = walled || list !== last?.list || quoted !== !!last?.quoted
+    return { text: text.trim(), heading, cell, walled, apart }
   })
 }
 

@@ -12,6 +12,8 @@ import { decodeReferences, markdownToHtml } from './markdownToHtml'
 const PIECE = new RegExp(`${TAG.source}|[^<]+`, 'gi')
 /** A picture with its caption, a footnote, a classic table and whatever else the editor keeps as it is written. */
 const FIXED_BLOCK = /<div data-(?:illus|md-raw|table)="([^"]*)"/g
+/** A classic page's list is only a run of paragraphs that have markers. */
+const MARKER = / data-marker="\s*(\d?)/
 const ATOM_SPAN = /^<span\b.* data-(field|md-inline)\b/is
 
 export interface ReadBlock extends TextBlock {
@@ -19,6 +21,7 @@ export interface ReadBlock extends TextBlock {
   readonly looks: string
   /** Of an item, or a paragraph in one. */
   readonly list?: 'ul' | 'ol'
+  readonly quoted: boolean
   readonly cell?: TableCell
   readonly heading: boolean
 }
@@ -45,6 +48,8 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
   let inCode = false
   let inHeading = false
   const lists: ReadBlock['list'][] = []
+  let classicList: ReadBlock['list']
+  let quotations = 0
   let [tables, columns] = [0, 0]
   /** Of the table that is being read. How many it has is known at its end. */
   let cells: TableCell[] = []
@@ -53,7 +58,8 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
   let hidden = ''
   let depth = 0
   function endBlock(): void {
-    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), cell, heading: inHeading })
+    const list = lists.at(-1) ?? classicList
+    if (words) blocks.push({ pos, text: words, looks, list, quoted: quotations > 0, cell, heading: inHeading })
     pos += words.length + 2
     words = ''
     looks = ''
@@ -79,8 +85,11 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
       endBlock()
       inCode = tag === 'pre' && !slash
       inHeading = /^h[1-6]$/.test(tag) && !slash
+      const marker = format === 'classic' ? MARKER.exec(piece) : null
+      classicList = marker ? (marker[1] ? 'ol' : 'ul') : undefined
       if (slash && (tag === 'ul' || tag === 'ol')) lists.pop()
       else if (tag === 'ul' || tag === 'ol') lists.push(tag)
+      else if (tag === 'blockquote') quotations += slash ? -1 : 1
       else if (tag === 'th' || tag === 'td') {
         cell = slash ? undefined : { table: tables, index: cells.length, columns: 0, of: 0 }
         if (cell) cells.push(cell)

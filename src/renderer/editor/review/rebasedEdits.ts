@@ -37,7 +37,9 @@ function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [stri
   }
 
   function quoteOf(item: SuggestionItem): Change | undefined {
-    const { from, to } = item
+    const { from, edits } = item
+    // What comes between a list and the next paragraph needs both.
+    const to = Math.max(item.to, ...edits.map((edit) => (edit.leavesHolder ? from + edit.to + 1 : from)))
     const first = countLeading(paragraphs, ({ pos }) => pos <= from) - 1
     const last = countLeading(paragraphs, ({ pos, text }) => pos + text.length < to)
     for (let most = 0; most <= MOST_NEIGHBOURS; most++)

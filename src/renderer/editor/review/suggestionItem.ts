@@ -10,6 +10,14 @@ import type { CutPage } from './accepting/movedWords'
 import { partByPart } from './accepting/replacedWords'
 import { type Range, shifted } from './ranges'
 
+export interface PageEdit extends TextEdit {
+  /**
+   * Its new paragraphs come behind the list, quotation or cell: the suggestion quotes the next one, too, which is in none or in
+   * another.
+   */
+  leavesHolder?: boolean
+}
+
 export interface SuggestionItem
   extends Range,
     Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style' | 'rebased' | 'movesTo' | 'standsOn'> {
@@ -18,7 +26,7 @@ export interface SuggestionItem
   /** Without emphasis markers. For a change of style, the same as `original`. */
   replace: string
   /** What accepting it cuts and inserts. The offsets count from `from`. */
-  edits: readonly TextEdit[]
+  edits: readonly PageEdit[]
   /** The same for suggestions that move words between them, and so are one decision. */
   move?: string
   /** The same for those that are decided with changes of other pages. */
@@ -58,7 +66,7 @@ export function isShown({ style, emph, edits }: SuggestionItem): boolean {
 }
 
 /** Its changes, with positions in the document. */
-export function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
+export function changesOf({ from, edits }: SuggestionItem): PageEdit[] {
   return edits.flatMap(partByPart).map((edit) => shifted(edit, from))
 }
 

@@ -84,14 +84,17 @@ function* spansAround(index: number, steps: Step[], now: PageParagraph[], earlie
 }
 
 /**
- * Accepting puts a new paragraph right behind the one before it if the find has that one, else right before the next.
- * That must be on the side of a picture, and in the cell, where the editor typed it.
+ * Accepting puts a new paragraph right behind the one before it if the find has that one, else right before the next. Only if the
+ * find has both does it leave the list or quotation that ends between them. So it comes on the side of a picture, and into the
+ * cell, where the editor typed it.
  */
 function keepsSides({ quoted, made }: EditSpan, steps: Step[], now: PageParagraph[]): boolean {
   return steps.slice(...made).every(({ kind, came, leads }, index) => {
     if (kind !== 'add') return true
     const [first, next] = [now[came[0]], now[came[1]]]
-    const isBehind = quoted[0] < made[0] + index
-    return isBehind ? !(first?.walled || (leads && first?.apart)) : !next?.walled && (leads || !next?.apart)
+    const at = made[0] + index
+    if (quoted[0] === at) return !next?.walled && (leads || !next?.apart)
+    const hasBoth = at + 1 < quoted[1] || at + 1 === steps.length
+    return !first?.walled && (!first?.apart || (hasBoth && !leads))
   })
 }

@@ -45,7 +45,7 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
     const [[i, nextI], [j, nextJ]] = [gone, came]
     const sides = [was.slice(i, nextI), now.slice(j, nextJ)] as const
     if (!sides.flat().some((paragraph) => moved.has(paragraph))) {
-      if (kind === 'changed') return [{ kind: 'change', gone, came }]
+      if (kind === 'changed' && !areUnlike(...sides)) return [{ kind: 'change', gone, came }]
       if (areInPlace(...sides)) {
         // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
         const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
@@ -202,6 +202,6 @@ function headingsOnlyIn(paragraphs: PageParagraph[], other: PageParagraph[]): nu
  */
 function areInPlace(was: PageParagraph[], now: PageParagraph[]): boolean {
   if (was.length === now.length)
-    return was.length === 1 || was.every(({ apart, walled }, k) => apart === now[k]?.apart && walled === now[k]?.walled)
+    return was.every(({ apart, walled }, k) => apart === now[k]?.apart && walled === now[k]?.walled)
   return [was, now].every((side) => side.length > 0 && side.slice(1).every(({ apart }) => !apart))
 }

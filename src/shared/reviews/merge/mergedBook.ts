@@ -40,7 +40,7 @@ interface More {
    * it, and not changed herself. What he makes of it now is offered.
    */
   sent?: readonly (readonly string[])[]
-  /** Her paragraphs in lists and tables, where what she adds belongs to what stands beside it. */
+  /** Her paragraphs in lists, quotations and tables, where what she adds belongs to what stands beside it. */
   listed?: ReadonlySet<string>
   /** She has had his text, and may have corrected what he has added. */
   knowsHis?: boolean

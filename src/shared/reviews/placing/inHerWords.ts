@@ -54,9 +54,9 @@ export function inHerWords(
   })
 }
 
-/** With a line of hers beside what is only added. */
+/** With her lines on both sides of what is only added. */
 function changedLines(hers: readonly string[], now: readonly string[]) {
   const { head, tail } = commonEnds(hers, now)
   if (head + tail < hers.length) return { head, tail }
-  return head > 0 ? { head: head - 1, tail } : { head, tail: tail - 1 }
+  return { head: Math.max(0, head - 1), tail: Math.max(0, tail - 1) }
 }

@@ -9,12 +9,12 @@ import { sideOf } from '../../../../shared/reviews/placing/clashingEdits'
 import type { Italics } from '../../../../shared/reviews/text/emphasis'
 import { isSceneBreak, PARAGRAPH_BREAK } from '../../../../shared/reviews/text/lines'
 import { OBJECT } from '../../../../shared/reviews/text/locate'
-import { suggestionEdits, type TextEdit } from '../../../../shared/reviews/text/suggestionEdits'
+import { suggestionEdits } from '../../../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../../../shared/values'
 import { leadingTabs } from '../../look/blockClasses'
 import { is, isEmptyTextblock } from '../../model/nodeQueries'
 import type { Range } from '../ranges'
-import { changesOf, decisionOf, type SuggestionItem } from '../suggestionItem'
+import { changesOf, decisionOf, type PageEdit, type SuggestionItem } from '../suggestionItem'
 import { CHARACTER, wordBlocksOf } from '../textBlocks'
 import { removeAboveList } from './emptiedItems'
 import { removeEmptiedRows } from './emptiedRows'
@@ -95,7 +95,7 @@ function insertAt(doc: Node, { from, to }: Range, insert: string): string {
   return isLast && /^\S.* $/.test(insert) ? ` ${insert.trimEnd()}` : insert
 }
 
-interface Step extends Partial<TextEdit> {
+interface Step extends Partial<PageEdit> {
   from: number
   to: number
   apply(place: Range): void
@@ -122,10 +122,19 @@ function apart(doc: Node, steps: readonly Step[]): Step[] {
 }
 
 /** What turns the words at a place into their replacement. */
-export function editsAt(doc: Node, place: Pick<SuggestionItem, 'from' | 'to' | 'original'>, replace: string) {
-  const $from = doc.resolve(place.from)
-  const inCells = is($from.node($from.sharedDepth(place.to)), 'table', 'tableRow')
-  return suggestionEdits(place.original, replace, { inCells })
+export function editsAt(
+  doc: Node,
+  { from, to, original }: Pick<SuggestionItem, 'from' | 'to' | 'original'>,
+  replace: string,
+): PageEdit[] {
+  const $from = doc.resolve(from)
+  const inCells = is($from.node($from.sharedDepth(to)), 'table', 'tableRow')
+  return suggestionEdits(original, replace, { inCells }).map((edit) => {
+    const $at = doc.resolve(from + edit.from)
+    const hasNext = edit.insert.includes(PARAGRAPH_BREAK) && $at.after() < to
+    const [next] = hasNext ? wordBlocksOf(doc, $at.after(), to) : []
+    return next && holderOf(doc.resolve(next.pos)) !== holderOf($at) ? { ...edit, leavesHolder: true } : edit
+  })
 }
 
 /** What the new words look like, besides what they inherit. */
@@ -171,7 +180,7 @@ interface ResolvedEdit {
 }
 
 /** `from` and `to` are positions here. */
-function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved }: Look): void {
+function applyEdit(tr: Transform, { from, to, insert, leavesHolder }: PageEdit, { bold, moved }: Look): void {
   const { doc } = tr
   const done = tr.mapping.maps.length
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
@@ -183,8 +192,8 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     const content = words(text, Mark.none)
     const $was = moved?.lineOf(text)
     const holder = holderOf($from)
-    const isOutside = !!holder && (isSceneBreak(text) || ($was !== undefined && holderOf($was) !== holder))
-    return { content, $was, isOutside }
+    const comesFromOutside = $was !== undefined && holderOf($was) !== holder
+    return { content, $was, isOutside: !!holder && (leavesHolder || comesFromOutside || isSceneBreak(text)) }
   }
   const pieces = insert.split(PARAGRAPH_BREAK)
   const apply = $from.sameParent($to) ? applyInBlock : applyAcrossBlocks

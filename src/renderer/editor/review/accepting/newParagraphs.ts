@@ -17,7 +17,7 @@ export interface NewParagraph {
   content: Node[]
   /** In the line that had these words elsewhere, and whose style it keeps. */
   $was?: ResolvedPos
-  /** It is put beside a list or quotation, not into it: its words come from outside one, or it has none. */
+  /** It is put beside a list or quotation, not into it: there it was suggested, or its words come from outside one, or it has none. */
   isOutside: boolean
 }
 

@@ -64,6 +64,8 @@ test.each<[string, string, string[], string?]>([
   ['It was *so* cold.', 'It was *so very* cold.', ['It was so very cold.'], 'formatting of “It was so very cold.” was'],
   ['A.', 'A.\n\n<p style="text-align: center">The End</p>', ['A.\n\nThe End'], 'formatting of “The End” was changed'],
   ['A.', 'A.\n\n> Dear Nell', ['A.\n\nDear Nell'], 'formatting of “Dear Nell” was changed'],
+  ['> A.\n\n- B.', '> A.\n\nThen rain fell.\n\n- B.', ['A.\n\nThen rain fell.\n\nB.']],
+  ['- A.\n\nThen rain fell.', '- A.\n- Tom ran.', ['A.\n\nTom ran.', '']],
   ['A.\n\n- B.', 'A.\n\n- B.\n\nThen rain fell.', ['B.\n\nThen rain fell.'], 'formatting of “Then rain fell.” was'],
   ['A.', 'A.\n\n*Never*, she thought.', ['A.\n\nNever, she thought.'], 'formatting of “Never, she thought.” was'],
   [
@@ -75,7 +77,7 @@ test.each<[string, string, string[], string?]>([
   [
     '- Ann sang.\n- Tom ran all night.\n\nRain fell.',
     '- Ann sang.\n\nRain fell.\n\n- Tom ran all night.',
-    ['Ann sang.\n\nRain fell.', 'Tom ran all night.'],
+    ['Ann sang.\n\nRain fell.\n\nTom ran all night.', 'Tom ran all night.'],
     'formatting of “Rain fell.” was changed',
   ],
   ['- A.\n- B.', 'Tom ran.\n\n- A.\n- B.', ['Tom ran.\n\nA.'], 'formatting of “Tom ran.” was changed'],
