@@ -5,6 +5,7 @@ import { cleanName } from '../../shared/book/names'
 import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import { isInContents, type PageEntry, type PageMove } from '../../shared/book/pages/pages'
+import type { ProjectRecord } from '../../shared/book/project'
 import { curlQuotes } from '../../shared/book/text/quotes'
 import {
   addedTitle,
@@ -119,9 +120,7 @@ function retitle(root: Root, page: PageEntry, name: string): void {
 }
 
 /** The heading that the author has changed and that the page should now be named after, with that name. */
-function editedHeading({ editor, project }: Root, page: PageEntry, tracked: Tracked | undefined) {
-  if (!project) return undefined
-  const { doc } = editor.state
+function editedHeading(project: ProjectRecord, doc: Node, page: PageEntry, tracked: Heading | undefined) {
   const headings = headingsOf(doc)
   const own = nameOnPage(project, page)
   // A heading that was put in above the tracked one has only taken its index.
@@ -136,6 +135,15 @@ function editedHeading({ editor, project }: Root, page: PageEntry, tracked: Trac
   return { heading, name: heading.text.startsWith(prefix.trim()) ? heading.text : prefix + heading.text }
 }
 
+const namingHeading = (project: ProjectRecord, doc: Node, page: PageEntry) =>
+  headingsOf(doc).find(({ text }) => readsAs(text, nameOnPage(project, page)))
+
+/** What a page is to be called that a review has changed in its file, if that has changed its title. */
+export function nameAfterHeading(project: ProjectRecord, page: PageEntry, was: Node, now: Node): string | undefined {
+  const heading = namingHeading(project, was, page)
+  return heading && editedHeading(project, now, page, heading)?.name
+}
+
 export const namesOf = areaState<Names>(({ root, get, set }) => {
   let tracked: Tracked | undefined
   let synced = Promise.resolve()
@@ -143,10 +151,10 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
 
   async function sync(): Promise<void> {
     const page = titledPage(root())
-    if (!page || !root().editor.isEditable) return
-    const edited = editedHeading(root(), page, tracked?.file === page.file ? tracked : undefined)
+    const { project, editor, bookSession, pageSession } = root()
+    if (!project || !page || !editor.isEditable) return
+    const edited = editedHeading(project, editor.state.doc, page, tracked?.file === page.file ? tracked : undefined)
     if (!edited) return
-    const { bookSession, pageSession } = root()
     await pageSession.renameWhileTyping(page.file, async (api) => {
       const answer = await api.renameChapter(page.file, edited.name)
       const { file } = answer
@@ -191,8 +199,7 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
       const { editor, project } = root()
       const page = titledPage(root())
       if (!project || !page) return
-      const own = nameOnPage(project, page)
-      const heading = headingsOf(editor.state.doc).find(({ text }) => readsAs(text, own))
+      const heading = namingHeading(project, editor.state.doc, page)
       if (heading) tracked = { ...heading, file: page.file }
     },
 

@@ -1,5 +1,6 @@
 // Accept All in Book and Reject All in Book.
 
+import { bookPage } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
@@ -10,6 +11,7 @@ import { liveIds } from '../editor/review/liveSuggestions'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rebasedEdits } from '../editor/review/rebasedEdits'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
+import { nameAfterHeading } from '../pages/state'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import {
   editsOf,
@@ -68,12 +70,17 @@ async function decideOnClosedPage(
   decision: Decision,
 ): Promise<string[]> {
   const { setStatuses } = reviewsOf(root)
+  const { project } = latest(root)
+  const page = project ? bookPage(project, file) : undefined
   let inPart: string[] = []
+  let name: string | undefined
   if (decision === 'rejected') setStatuses(withStatus(changes, 'rejected'))
   else {
-    const { statuses, findInPart } = await changeClosedPage(root, api, file, (doc) =>
-      acceptInDoc(doc, editsOf(changes)),
-    )
+    const { statuses, findInPart } = await changeClosedPage(root, api, file, (doc) => {
+      const made = acceptInDoc(doc, editsOf(changes))
+      name = project && page ? nameAfterHeading(project, page, doc, made.doc) : undefined
+      return made
+    })
     inPart = findInPart()
     // Where words stand several times, the page shows which of them each change is for.
     const unclear = changes.filter(({ edit }) => statuses[edit.id] === 'ambiguous')
@@ -81,6 +88,7 @@ async function decideOnClosedPage(
   }
   // Also after rejecting: the cached editor state of the page still has the suggestions.
   await root.pageSession.rewritten(file)
+  if (name) await root.bookSession.renameChapter(file, name)
   return inPart
 }
 

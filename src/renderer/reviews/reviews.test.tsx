@@ -474,6 +474,15 @@ test('changes follow their page when the review, the author or an accepted headi
   await expect.poll(app.statuses).toEqual([undefined, undefined, undefined])
 })
 
+test('Accept All in Book gives a chapter that is not open the name of its new title', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!, edit('Slack', 'Slack', 'Still')])
+  await press('Accept All in Book')
+  await shows('2 changes accepted on 2 pages.')
+  expect(app.root().project?.chapters.map(({ name }) => name)).toEqual(['Ebb', 'Flood', 'Still'])
+  expect(app.book.read('Chapters/Still.md')).toContain('# Still\n')
+})
+
 test('of an editor who returns a copy again, the latest words for a passage are offered', async () => {
   const app = await author()
   const [tide, nell] = ['The tide went out slowly.', 'Nell waited.']
