@@ -381,6 +381,14 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     'Petra locked',
   ],
   [
+    'a sentence does not end with an initial, so hers stays whole',
+    { A: ['She has long admired the books of J. R. Croze, and those of his wife.'] },
+    { A: ['She has always admired the books of J. R. Croze, and those of his wife.'] },
+    { A: ['The books of J. R. Croze and his wife have long been her favourites.'] },
+    { A: ['She has always admired the books of J. R. Croze, and those of his wife.'] },
+    'have long been',
+  ],
+  [
     'a page stands in his order, but for what she has cut',
     { A: [NOON, SLEPT, '* * *', WIND, '* * *', ONE] },
     { A: [NOON, '* * *', WIND, '* * *', ONE] },

@@ -150,7 +150,7 @@ describe('accepting', () => {
     ['a sentence that the author has parted from the next', 'The cat sat.|C d.', 'The cat sat. C d.', 'C d.', 'C d.'],
     ['a sentence, which leaves no second space', 'A b. C d. E f.', 'C d.', '', 'A b. E f.'],
     ['the last sentence', 'A b. C d.', 'C d.', '', 'A b.'],
-    ['a paragraph that the author has joined to the next', '# A|B. C.', 'A|B.', 'A', '# A|C.'],
+    ['a paragraph that the author has joined to the next', '# A|Bo. C.', 'A|Bo.', 'A', '# A|C.'],
     ['a word behind a dash, behind which she has written, too', 'No —so', 'No —', 'No —why', 'No —why so'],
     [
       'a cut scene break below a line that she has corrected',
@@ -1035,13 +1035,13 @@ describe('on the open page', () => {
   })
 
   test.each([
-    ['a cut', edit('A.|B.', 'A.'), 'A.|C.'],
-    ['a paragraph after the first', edit('B.', 'B.|X.'), 'A.|B. C.|X.'],
-    ['a paragraph before the second', edit('C.', 'X.|C.'), 'A.|B. C.|X.'],
-    ['a speech’s new first mark', edit('C.', '“C.”'), 'A.|B. “C.”'],
-    ['words that were to come between the two', edit('B.|C.', 'B. X. C.'), 'A.|B. X. C.'],
+    ['a cut', edit('A.|b.', 'A.'), 'A.|C.'],
+    ['a paragraph after the first', edit('b.', 'b.|X.'), 'A.|b. C.|X.'],
+    ['a paragraph before the second', edit('C.', 'X.|C.'), 'A.|b. C.|X.'],
+    ['a speech’s new first mark', edit('C.', '“C.”'), 'A.|b. “C.”'],
+    ['words that were to come between the two', edit('b.|C.', 'b. x. C.'), 'A.|b. x. C.'],
   ])('%s keeps its place when the author joins its paragraph to another', (_, suggested, expected) => {
-    const { editor, text } = pageWith('A.|B.|C.', suggested)
+    const { editor, text } = pageWith('A.|b.|C.', suggested)
     editor.view.dispatch(editor.state.tr.insertText(' ', 7, 9))
     acceptSuggestions(editor)
     expect(text()).toBe(expected)

@@ -1,5 +1,5 @@
-/** Put before a stop, it leaves out those of titles. */
-const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))`
+/** Put before a stop, it leaves out those of titles and initials. */
+const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr|\p{Lu}))`
 /** French has a space before it, and others between two. One that opens a speech, as in »German«, has a word behind it. */
 const CLOSING = '[”’»›]+'
 /** What ends a sentence. Any number of speeches that close there would take seconds to look back over. */
