@@ -91,9 +91,9 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
   sameSentences(texts.was, texts.hers).forEach(tie)
   sameSentences(texts.was, texts.his).forEach(tie)
   // A page begins with its title, whatever each calls it.
-  const titles = new Map(startsOf(texts.was).map((one) => [one.page, one]))
+  const titles = new Map(titlesOf(texts.was).map((one) => [one.page, one]))
   for (const side of ['hers', 'his'] as const)
-    for (const one of startsOf(texts[side])) {
+    for (const one of titlesOf(texts[side])) {
       const title = titles.get(one.page)
       if (title && !passageOf.get(title)?.[side].length && !passageOf.get(one)?.was.length) tie([title, one])
     }
@@ -101,9 +101,9 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
     for (const side of ['hers', 'his'] as const) replacedIn(texts, side, (one) => passageOf.get(one)).forEach(tie)
   // Both may have written the same. On another page, a new sentence is a second one, unless she has had his.
   const known = texts.hers.flatMap((hers): Pair[] => (passageOf.get(hers)?.his ?? []).map((his) => [hers, his]))
-  // A new page of both has its title once.
-  const newTitles = startsOf(texts.his).filter((his) => !titles.has(his.page) && !passageOf.get(his)?.hers.length)
-  for (const hers of startsOf(texts.hers)) {
+  // A new title of both stands there once.
+  const newTitles = titlesOf(texts.his).filter((his) => !titles.has(his.page) && !passageOf.get(his)?.hers.length)
+  for (const hers of titlesOf(texts.hers)) {
     const his = newTitles.find(({ page, text }) => page === hers.page && text === hers.text)
     if (his && !passageOf.get(hers)?.his.length) known.push([hers, his])
   }
@@ -143,8 +143,9 @@ function areAlike(...sides: [Sentence[], Sentence[]]): boolean {
 const areInRow = (sentences: readonly Sentence[]) =>
   sentences.every(({ at }, index) => at === (sentences[0]?.at ?? 0) + index)
 
-/** The first sentences of the pages. */
-const startsOf = (text: readonly Sentence[]) => text.filter(({ page }, index) => page !== text[index - 1]?.page)
+/** The first sentences of the pages, if they are paragraphs of their own. */
+const titlesOf = (all: readonly Sentence[]) =>
+  all.filter(({ page, text, line }, index) => page !== all[index - 1]?.page && text === line)
 
 type Pair = [Sentence, Sentence]
 
