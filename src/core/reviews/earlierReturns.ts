@@ -2,7 +2,7 @@
 // anew, of which the author has decided some.
 
 import type { ProjectRecord } from '../../shared/book/project'
-import { YOUR_EDITOR } from '../../shared/reviews/byHand'
+import { commentSaid, YOUR_EDITOR } from '../../shared/reviews/byHand'
 import { editsOf, twinKeys } from '../../shared/reviews/conversation'
 import { tellsLetter } from '../../shared/reviews/letter'
 import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
@@ -113,10 +113,13 @@ export async function sinceEarlierReturns(
     isOver,
   }
   const removed = copy.pages.filter((page) => page.isNew && page.isRemoved && page.file)
-  // The letters of earlier returns have the rest.
+  // The letters of earlier returns have the rest. Of a comment that had a Note, the author may have changed the words since.
   const before = repeated.filter(({ fromEditor }) => fromEditor.returnedAt < returnedAt)
   const told = groupBy(
-    before.flatMap(({ fromEditor }) => fromEditor.byHand ?? []),
+    before.flatMap((opened) => [
+      ...(opened.fromEditor.byHand ?? []),
+      ...editsOf(opened).flatMap(({ comment, find, reason }) => (comment ? commentSaid(find, reason) : [])),
+    ]),
     (sentence) => sentence,
   )
   review.notPlaceable = [...review.notPlaceable, ...removed.map((page) => removedSaid(sender, page))].filter(

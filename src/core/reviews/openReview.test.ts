@@ -306,6 +306,15 @@ test('the letter calls pages what the author calls them now, and lists only what
   expect(read(letterFile).split('## Renamed')[1]?.match(/- .*/g)).toEqual(['- **C** → **Last**'])
 })
 
+test('a comment in a Word file that has had its Note is none to do by hand once the author has changed its words', async () => {
+  const { open } = await sentBook()
+  const word = { fromWord: NO_CHANGES }
+  await open({ edits: [remark('A')] }, word)
+  const said = (words: string) => `A comment on “${words}”: Why?`
+  const again = { returnedAt: RETURNED + 60_000, notPlaceable: ['text', 'words'].map(said) }
+  expect((await open(again, word)).byHand).toEqual([said('words')])
+})
+
 test('the letter says only of remarks that get a Note that they have one', async () => {
   const { open, write, read } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n\nNell waited.\n' })
   write({ 'Chapters/A.md': 'One.\n\nOne.\n\nTwo.\n', 'Chapters/B.md': 'Nell waited.\n' })

@@ -83,6 +83,11 @@ export function saidWhole(what: string, words: string, goesOn?: string): string[
   return saidWithin(`${what}: `, words, '', goesOn)
 }
 
+/** A comment in a Word file whose words are on no page. */
+export function commentSaid(words: string, text: string): string {
+  return words ? `A comment on ${quote(words)}: ${text}` : `A comment: ${text}`
+}
+
 /** Of a picture or the like, with the words that it holds or that tell it from others. */
 export function objectSaid(did: string, what: string, ...words: (string | null | undefined)[]): string[] {
   const said = plainLine(words.filter(Boolean).join(': '))

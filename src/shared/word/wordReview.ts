@@ -1,6 +1,7 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
 import {
+  commentSaid,
   LONGEST_QUOTE,
   newObjectSentence,
   objectSaid,
@@ -97,9 +98,7 @@ function remarksOf({ comments, paragraphs }: TrackedChanges, placed: readonly Pl
     if (found && find)
       for (const piece of reasonsOf(reason))
         edits.push({ page: found.page.name, find, replace: find, reason: piece, comment: true })
-    else
-      for (const piece of reasonsOf(reason, LONGEST_QUOTE))
-        byHand.push(words ? `A comment on ${quote(words)}: ${piece}` : `A comment: ${piece}`)
+    else for (const piece of reasonsOf(reason, LONGEST_QUOTE)) byHand.push(commentSaid(words, piece))
   }
   return { edits, byHand }
 }
