@@ -119,6 +119,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [NOON, NEW, `${WIND} ${ASKED}`] },
   ],
   [
+    'a paragraph that both have written stands there once, though he has cut one like it',
+    { A: [SLEPT, 'He held the lamp up to the door.', RAN] },
+    { A: [SLEPT, 'He held the lamp up to the door.', RAN, 'She held the lamp down to the floor.'] },
+    { A: [SLEPT, RAN, 'She held the lamp down to the floor.'] },
+    { A: [SLEPT, RAN, 'She held the lamp down to the floor.'] },
+  ],
+  [
     'new paragraphs stand in his order behind those that she has joined',
     { A: [NOON, WIND, ONE] },
     { A: [`${NOON} ${WIND} ${ONE}`] },

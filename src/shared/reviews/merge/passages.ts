@@ -89,7 +89,11 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
     }
   }
   sameSentences(texts.was, texts.hers).forEach(tie)
-  sameSentences(texts.was, texts.his).forEach(tie)
+  // What both have written is no correction of what he has cut.
+  const isHers = (one: Sentence) => one.isPhrase && !passageOf.get(one)?.was.length
+  const written = new Set(texts.hers.filter(isHers).map(onPage))
+  const isCorrected = ([one, same]: Pair) => one.text === same.text || !written.has(onPage(same))
+  sameSentences(texts.was, texts.his).filter(isCorrected).forEach(tie)
   // A page begins with its title, whatever each calls it.
   const titles = new Map(titlesOf(texts.was).map((one) => [one.page, one]))
   for (const side of ['hers', 'his'] as const)
@@ -124,6 +128,7 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
   return passageOf
 }
 
+const onPage = ({ page, text }: Sentence) => `${page} ${text}`
 const textsOf = (sentences: readonly Sentence[]) => sentences.map(({ text }) => text)
 const tellingWords = ({ text }: Sentence) => [...new Set(wordsIn(text).filter(isTelling))]
 
