@@ -58,6 +58,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ['a merge', 'One two.|Three four.', 'One two. Three four.', ['One two.|Three four.>One two. Three four.']],
   ['a repeated line that joined the title', '#One|No.|A|No.', '#One No.|A|No.', ['One|No.>One No.']],
   [
+    'a short sentence that is corrected and stands by itself now',
+    `A|She shivered. ${LONG}`,
+    `A|Nell shivered.|${LONG}`,
+    [`She shivered. ${LONG}>Nell shivered.|${LONG}`],
+  ],
+  [
     'a new title whose word ends the cut sentence below',
     '#Ledger|Marta kept the ledger in a tin. Nobody had asked.',
     '#The Tin|Nobody had asked.',

@@ -275,6 +275,11 @@ test.each([
   expect(mergedBook({ was: [[TIDE, NETS, RAIN]], his: sent, hers: [hers] }, { sent }).pages).toEqual([hers])
 })
 
+test('of two sentences that he exchanges between pages, which she has not let him, the one comes that he puts beside the other', () => {
+  const texts = { was: [[TIDE], []], his: [[TIDE, BELL], []], hers: [[BELL], [TIDE]] }
+  expect(mergedBook(texts, { sent: [[BELL], [TIDE]] }).pages).toEqual([[TIDE, BELL], []])
+})
+
 const LONG = 'The tide went out before noon and somebody had rung the old bell at the quay.'
 
 test.each([

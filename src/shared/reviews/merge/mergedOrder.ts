@@ -124,9 +124,9 @@ export function mergedOrder(
   function placeIn(paragraph: number, index: number): number {
     const own = paragraphs[paragraph] ?? []
     const item = own[index] as Passage
-    // What he leaves on its page goes to no other with its old neighbours.
-    const page = leaves(item, 'his') ? undefined : pageIn('hers', item)
-    const stands = (one: Passage) => tellsPlace(one) && (page === undefined || pageNow.get(one) === page)
+    // What both have on the same page goes to no other with its old neighbours.
+    const page = pageIn('his', item)
+    const stands = (one: Passage) => tellsPlace(one) && (pageIn('hers', item) !== page || pageNow.get(one) === page)
     const last = own.slice(0, index).findLast(stands)
     if (last) return placeOf(last) + 1
     const next = own.slice(index).find(stands)

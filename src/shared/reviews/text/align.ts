@@ -3,7 +3,7 @@
 import { sum } from '../../values'
 import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
-import { bareText, hasMostOf, hasPhrase, phrasesOf, wordsIn } from './phrases'
+import { bareText, hasMostOf, hasPhrase, hasPhraseOf, isTelling, phrasesIn, wordsIn } from './phrases'
 import { comparableTokens, keptInLong } from './wordDiff'
 
 const ALIGN_CELL_LIMIT = 60_000
@@ -104,7 +104,15 @@ function alignRuns(base: string[], returned: string[], mayPart: boolean): Aligne
     const spanOf = (parts: readonly Span[]): Span => [parts[0]?.[0] ?? least, parts.at(-1)?.[1] ?? most]
     const isIn = hasMostOf(whole)
     const lineAt = (index: number) => (index >= least && index < most && sides[side][index]) || ''
-    const isPart = (index: number) => lineAt(index) !== '' && !isByChance(lineAt(index), whole)
+    const bare = bareText(whole)
+    /** Some word or other of a short line is in any paragraph. Where one was parted, the line may begin within it. */
+    function isPart(index: number): boolean {
+      const line = lineAt(index)
+      const words = wordsIn(line)
+      const isShort = words.length > 0 && line.length * 3 < whole.length
+      const telling = isShort ? [...phrasesIn(words, Math.min(2, words.length)), ...words.filter(isTelling)] : []
+      return line !== '' && (!isShort || telling.some((part) => bare.includes(part)))
+    }
     /** With a line go those behind it that stand there, too: a book of one paragraph may have been parted into thousands. */
     function lastFrom(first: number, by: 1 | -1): number {
       let last = first
@@ -205,10 +213,7 @@ export function likeness(a: ReadonlySet<string>, b: ReadonlySet<string>): number
 /** A long paragraph has most words of many a short line, but whole phrases only of one that it may have been cut down to. */
 function isByChance(line: string, other: string): boolean {
   const [short = '', long = ''] = [line, other].sort((a, b) => a.length - b.length)
-  if (short.length * 3 >= long.length) return false
-  const [phrases, whole] = [phrasesOf(short), bareText(long)]
-  // Where a word was parted, the line may begin within it. A scene break has no words.
-  return phrases.length > 0 && !phrases.some((phrase) => whole.includes(phrase))
+  return short.length * 3 < long.length && !hasPhraseOf(long, short)
 }
 
 /** From 0 for the same words to 2 for a whole rewrite. */
