@@ -121,13 +121,13 @@ export function mergedChanges(
     const apart = (edits: readonly SuggestedEdit[]) => withMovesApart(edits, index, moved, own)
     // A page that she has left as it was gets the very changes that he has made.
     if (edits && areSame(own, was) && areSame(merged, now)) {
-      const isWhole = ({ find }: SuggestedEdit) => linesOf(find).every((line) => own.includes(line))
-      return apart(edits.map((edit) => ({ ...edit, file, isPart: isWhole(edit) ? undefined : true })))
+      const isWhole = ({ find }: SuggestedEdit) => linesOf(find).every((line) => own.includes(line)) || undefined
+      return apart(edits.map((edit) => ({ ...edit, file, isWhole: isWhole(edit) })))
     }
     if (areSame(own, merged)) return []
     const page = pageEditsFromCopy(name, withBorders(known, own), withBorders(known, merged, before[index]), sender)
     notPlaceable.push(...page.notPlaceable)
-    return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
+    return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file, isWhole: true })))
   })
 
   const newPages = new Map<ReviewPage, readonly string[]>()

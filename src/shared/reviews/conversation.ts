@@ -184,7 +184,7 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     reason: asText(edit.reason),
     file: optional(edit.file),
     by: optional(edit.by),
-    isPart: onlyTrue(edit.isPart),
+    isWhole: onlyTrue(edit.isWhole),
     standsOn: optional(edit.standsOn),
     rebased: cleanChange(edit.rebased),
     movesTo: Array.isArray(edit.movesTo) ? asTextList(edit.movesTo) : undefined,

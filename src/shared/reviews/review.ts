@@ -56,8 +56,8 @@ export interface SuggestedEdit extends Change {
   by?: string
   /** "#" and six digits. */
   color?: string
-  /** It quotes words of a paragraph, as an AI app may. An editor's quotes whole ones. */
-  isPart?: true
+  /** It quotes whole paragraphs. An AI app may quote a part of one. */
+  isWhole?: true
   /** The change gives its paragraph this style, and leaves the words. */
   style?: string
   /** The ids of the edits that bring back elsewhere what this one takes out. */

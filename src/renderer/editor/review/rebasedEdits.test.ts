@@ -70,7 +70,7 @@ test.each([
 ])('a page that is opened anew shows $name', ({ page = [LUND], edits, over, written }) => {
   const editor = editorWith(page.map((line) => `<p>${line}</p>`).join(''))
   const changes = Object.entries(edits).map(([find, replace], index) => {
-    return { id: `${index}`, page: 'P', find, replace, reason: '', by: 'Hugh', isPart: true as const }
+    return { id: `${index}`, page: 'P', find, replace, reason: '', by: 'Hugh' }
   })
   placeOnOpenPage(editor, changes)
   const [place] = findPlaces(textBlocksOf(editor.state.doc), over)

@@ -278,7 +278,7 @@ describe('on the open page', () => {
     const by = '<b>Ed</b> (through an app)'
     const { editor, shown, outcomes, text } = pageWith(
       'The cat sat.|It purred.',
-      edit('cat', '<img src=x>', { by, isPart: true, color: 'red; display: none', reason: 'Why not' }),
+      edit('cat', '<img src=x>', { by, color: 'red; display: none', reason: 'Why not' }),
       edit('purred', 'slept'),
     )
     expect([shown('.sugg-del'), shown('.sugg-ins'), shown('.sugg-by')]).toEqual([
@@ -450,7 +450,10 @@ describe('on the open page', () => {
     ],
   ])('what one editor adds to a paragraph goes along with it where another %s', (_, page, moves, moved) => {
     const both = `${LAMPS} Nell slept.`
-    const edits = [...moves.map((move) => ({ ...move, by: 'Ed' })), edit(LAMPS, both, { by: 'Eve' })]
+    const edits = [
+      ...moves.map((move) => ({ ...move, by: 'Ed', isWhole: true as const })),
+      edit(LAMPS, both, { by: 'Eve' }),
+    ]
     for (const ordered of [edits, edits.toReversed()])
       expect(saved(acceptInDoc(parse(page), ordered).doc)).toBe(moved.replace(LAMPS, both))
   })
@@ -839,7 +842,7 @@ describe('on the open page', () => {
     ['title does not come twice if his new one has it too', '# The Ledger|B', [['Ledger', 'The Tin']], '# The Tin|B'],
     ['title keeps it from a new one that does not fit', '# Old Ledger|B', [['Ledger', 'The Tin']], '# Old Ledger|B'],
   ])('what the author has added to a paragraph of an editor’s %s', (_, page, changes, expected) => {
-    const edits = changes.map(([find, replace]) => edit(find, replace, { by: 'Ed' }))
+    const edits = changes.map(([find, replace]) => edit(find, replace, { isWhole: true }))
     expect(saved(acceptInDoc(parse(page), edits).doc)).toBe(expected)
   })
 

@@ -21,7 +21,7 @@ export interface Edit extends Change {
   style?: string
   /** Edits of different people are never tied. */
   by?: string
-  isPart?: boolean
+  isWhole?: boolean
   standsOn?: string
   movesTo?: readonly string[]
   /** The other pages from which its words come. */
@@ -112,8 +112,8 @@ export function quotedAt(
 }
 
 /** Whether she has written on in the paragraphs that an edit quotes. */
-export function quotesPart(blocks: readonly TextBlock[], { by, isPart }: Edit, at?: FindPlace): boolean {
-  if (!at || !by || isPart) return false
+export function quotesPart(blocks: readonly TextBlock[], { isWhole }: Edit, at?: FindPlace): boolean {
+  if (!at || !isWhole) return false
   const own = proseOf(blocks).paragraphs.slice(...paragraphsAt(blocks, at))
   return own.map(({ trimmed }) => trimmed).join('\n') !== linesOf(at.original).join('\n')
 }
