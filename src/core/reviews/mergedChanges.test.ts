@@ -134,10 +134,10 @@ test.each<[string, Book, Book, Book, Book, string?]>([
   ],
   [
     'paragraphs that change places stay on their page, though she has taken the one before them to another',
-    { A: [NOON, WIND, ONE], B: [SLEPT] },
-    { A: [WIND, ONE], B: [SLEPT, NOON] },
     { A: [NOON, ONE, WIND], B: [SLEPT] },
     { A: [ONE, WIND], B: [SLEPT, NOON] },
+    { A: [NOON, WIND, ONE], B: [SLEPT] },
+    { A: [WIND, ONE], B: [SLEPT, NOON] },
   ],
   [
     'a correction follows its paragraph to a page of hers',
