@@ -216,13 +216,14 @@ function putOnPage(
   const words = wordsOf(page)
   Object.assign(edit, asOnPage(words, edit))
   const where = quotedOn(edit)
-  // The window would find them without regard to marks and quotes, and put the new words in with the marks.
-  if (!quotes(words, edit.find) && (findPlaces(words, edit.find).length > 0 || !isFixed(page, edit.find))) {
+  if (!quotes(words, edit.find)) {
     const inLongerWords = timesWritten(words, edit.find.trim())
     if (inLongerWords > 1) refuse(`${where} ${standsOften(inLongerWords)}`)
-    refuse(
-      `${where} is not on the page as written (match the words exactly, without Markdown marks).${hintFor(page, edit.find)}`,
-    )
+    // The window would find them without regard to marks and quotes, and put the new words in with the marks.
+    if (findPlaces(words, edit.find).length > 0 || !isFixed(page, edit.find))
+      refuse(
+        `${where} is not on the page as written (match the words exactly, without Markdown marks).${hintFor(page, edit.find)}`,
+      )
   }
   Object.assign(edit, ownQuotesOn(page)(inParagraphsRead(words, wordsRead(page), edit)))
   const { find, replace, comment } = edit

@@ -109,7 +109,11 @@ test.each([
   ['It came\nlate.', 'came\nlate', 'as “came late”'],
   ['The CO<sub>2</sub> left.', 'CO<sub>2</sub> left', 'as “CO2 left”'],
   ['“Late,” said Nell’s aunt.', '"Late," said Nell\'s', 'as ““Late,” said Nell’s”'],
-  ['The colours ran. So colourful!', 'colour', '“colour” stands 2 times on the page. Give more of the words around it'],
+  [
+    'The colours ran. So colourful![^1]\n\n[^1]: Or colourless.',
+    'colour',
+    '“colour” stands 2 times on the page. Give more of the words around it',
+  ],
 ])('in %j the AI app that copies %j is told what to send instead', async (text, find, hint) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow(hint)
