@@ -279,6 +279,16 @@ test.each([
   expect(sent()).toMatchObject([{ edits: [{ find: 'Ebb.' }] }])
 })
 
+test('of two sentences that are to change places, none comes before the footnote of the other', async () => {
+  const files = { 'Chapters/One.md': `${RAIN} ${MOVED}[^1]\n\n[^1]: In June.` }
+  const swap = [
+    { find: MOVED, replace: RAIN },
+    { find: RAIN, replace: MOVED },
+  ]
+  const { suggest } = await shelved({ files })
+  await expect(suggest(...swap.map((edit) => ({ ...CHANGE, ...edit })))).rejects.toThrow('could be another line')
+})
+
 test('a word that goes here and comes there is no move, and keeps no change from being sent', async () => {
   const { suggest, sent } = await shelved({
     files: { 'Chapters/One.md': 'Cast off\\\nand count.\n\nRing twice, then go.' },

@@ -99,8 +99,10 @@ export function quotedAt(
   const trail = meetInWord(replace.slice(-1), after.charAt(0)) ? ' ' : ''
   const asSent = placed(at, lead + replace + trail)
   if (!(before + after).trim()) return asSent
+  // Of two sentences that change places, the mark of a footnote would stay with the wrong one.
+  const onlyCuts = ({ find, replace }: Edit) => suggestionEdits(find, replace).every(({ insert }) => !insert.trim())
   const goes = (sentence: string) =>
-    together.some((one) => one.find.includes(sentence) && !one.replace.includes(sentence))
+    together.some((one) => one.find.includes(sentence) && !one.replace.includes(sentence) && onlyCuts(one))
   // What he adds to his paragraph comes behind what she has written on in it, and may be there.
   const isHers = (sentence: string) => sentence.includes(' ') && (before + after).includes(sentence) && !goes(sentence)
   const isBesideHers = suggestionEdits(find, replace).some(
