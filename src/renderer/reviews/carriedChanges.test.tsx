@@ -333,3 +333,11 @@ test.each([
   await book.decideAll('accepted')
   expect([...book.pages('Ebb'), book.notices()]).toEqual([texts.both, []])
 })
+
+test('a chapter’s new title stays to be decided when the author corrects a cut sentence that has a word of it', async () => {
+  const sent = ['Marta sat up with a lamp until the boats came home.', 'Nobody had asked.']
+  const book = await reviewedBook({ Ebb: sent })
+  await book.returned({ Ebb: sent.slice(1) }, { Ebb: 'The Lamp' })
+  await book.rewrite('Ebb', [sent[0]!.replace('sat up', 'waited'), sent[1]!])
+  expect(book.marks().map(({ replace }) => replace)).toEqual(['The Lamp'])
+})

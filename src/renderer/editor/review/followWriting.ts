@@ -9,6 +9,7 @@ import { movesBetween } from '../../../shared/reviews/merge/movedTogether'
 import { sideOf } from '../../../shared/reviews/placing/clashingEdits'
 import type { TextEdit } from '../../../shared/reviews/text/suggestionEdits'
 import { groupsOf, tiedTogether } from '../../../shared/values'
+import { is } from '../model/nodeQueries'
 import { hasParagraphStyle } from './accepting/paragraphStyles'
 import { type Followed, mergedAnew, type PageChange, paragraphsAround, pastedFrom, withEdits } from './mergedAnew'
 import { type Range, shifted, widened } from './ranges'
@@ -54,7 +55,9 @@ function withExchanges(
   begun: readonly SuggestionItem[],
 ): readonly SuggestionItem[] {
   if (begun.length === 0) return items
-  const changes = items.map((item) => ({ find: item.original, replace: item.replace, item }))
+  // A title has words of the text below it, and takes none away.
+  const ofText = items.filter(({ from }) => !is(doc.resolve(from).parent, 'heading'))
+  const changes = ofText.map((item) => ({ find: item.original, replace: item.replace, item }))
   const page = textBetweenBlocks(doc, 0, doc.content.size)
   const moves = groupsOf(changes, ({ item }) => item.by).flatMap((own) => movesBetween(own, page))
   const decisions = tiedTogether([...moves.map((ends) => ends.map(({ item }) => item)), ...groupsOf(items, decisionOf)])
