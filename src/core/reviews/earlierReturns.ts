@@ -10,7 +10,7 @@ import { capitalized, compact, groupBy } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { textsAsSent } from '../exchange/sendings'
 import { isOfReview, type KeyedReview, listEditorReviews, type ReviewConversation } from './conversations'
-import type { CopyPage, HouseCopy, SentReview, Texts } from './editorsCopy'
+import type { CopyPage, HouseCopy, SentReview } from './editorsCopy'
 import { returnedCopy } from './returnedAgain'
 
 export interface ArrivedReview extends KeyedReview, SentReview {
@@ -21,8 +21,6 @@ export interface ArrivedReview extends KeyedReview, SentReview {
   earlierReturns: string[]
   /** The pages of the copy. What the author has decided of an earlier return stays so. */
   copy: CopyPage[]
-  /** The texts that went out with it, by file. None of a review that was made on the book as it is. */
-  asSent: Texts
   /** As they were sent, if the copy was returned since. */
   sent: string[][]
   /** What she has still to decide of that. */
@@ -92,11 +90,11 @@ export async function sinceEarlierReturns(
   const [opened] = asSent.size === 0 ? openings : []
   const edits = opened ? openedAgain(opened) : withDecisions(arrived.edits, marks)
   const sender = (fromHouse && editor) || YOUR_EDITOR
-  const received = { ...arrived, edits, sender }
+  const received = { ...arrived, edits, sender, asSent }
   const { goesOn, ...copy } = await returnedCopy(
     project,
     withNamesBack(received, last),
-    { asSent, asReturned: fromHouse?.now, fromWord },
+    { asReturned: fromHouse?.now, fromWord },
     last,
   )
   const isOver = goesOn && !!last && last.fromEditor.returnedAt > returnedAt
@@ -108,7 +106,6 @@ export async function sinceEarlierReturns(
     earlierReturns: isOver ? [] : earlier.map(({ id }) => id),
     copy: copy.pages,
     sent: copy.sent,
-    asSent,
     open: fromHouse?.open ?? (goesOn && last ? leftOf(last, reviews) : []),
     isOver,
   }

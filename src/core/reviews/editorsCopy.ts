@@ -50,6 +50,8 @@ export interface HouseCopy {
 export interface SentReview extends Review {
   /** What the sentences call whoever has made it. */
   sender: string
+  /** The texts that went out with it, by file. None of a review that was made on the book as it is. */
+  asSent: Texts
 }
 
 /** The book's pages that a review names, with its changes. It was made on what these are now if no copy of them was kept. */
@@ -79,10 +81,10 @@ export function pagesWithEdits(texts: Texts, review: Pick<Review, 'edits' | 'ren
   return pages.map((page) => ({ ...page, edits: editsOn.get(page) ?? [] }))
 }
 
-async function pagesSent(project: ProjectRecord, review: SentReview, asSent: Texts, asReturned?: Texts) {
+async function pagesSent(project: ProjectRecord, review: SentReview, asReturned?: Texts) {
   const editsNow = asReturned && editsTo(project, asReturned, review.sender)
   const { filesOf } = await pageFinder(project, review)
-  return pagesWithEdits(asSent, review).map(({ name, sentAs, folder, text, edits: told }): CopyPage => {
+  return pagesWithEdits(review.asSent, review).map(({ name, sentAs, folder, text, edits: told }): CopyPage => {
     const was = paragraphsOf(text, project)
     const files = filesOf(name)
     const file = files.find((one) => folderOf(one) === folder) ?? files[0] ?? ''
@@ -98,12 +100,9 @@ export async function pagesInWord(project: ProjectRecord, review: Review, { page
   return pages.map((page) => ({ ...page, sentAs: page.name, file: filesOf(page.name)[0] ?? '' }))
 }
 
-/**
- * Its pages that were `sent`, and those that `come` with it. `asSent` are the texts that went out, by file, and `asReturned` those
- * that came back, if they are known.
- */
-export async function editorsCopy(project: ProjectRecord, review: SentReview, asSent: Texts, asReturned?: Texts) {
-  const kept = await pagesSent(project, review, asSent, asReturned)
+/** Its pages that were `sent`, and those that `come` with it. `asReturned` are the texts that came back, if they are known. */
+export async function editorsCopy(project: ProjectRecord, review: SentReview, asReturned?: Texts) {
+  const kept = await pagesSent(project, review, asReturned)
   const sent = kept.length > 0 ? kept : await pagesNamed(project, review)
   const staying = new Set(sent.flatMap(({ file, isRemoved }) => (isRemoved ? [] : file)))
   const come: CopyPage[] = []

@@ -1169,15 +1169,24 @@ describe('pages that the author renamed meanwhile', () => {
     expect([current?.edits[0]?.file, current?.letterFile]).toEqual(['Chapters/Last.md', 'Production Notes/Letter.md'])
   })
 
-  test('go by name for a review of an earlier version, or of none', async () => {
+  test('go by their words for a review of an earlier version, and by name for one of none', async () => {
     const { open, project, send } = await sentBook()
     await send()
     await renamePageFile(project, 'Chapters/A.md', 'Z')
     const edits = [change('z'), change('A', 'lost'), change('A')]
     const filesOf = async (review: object) => (await open({ ...review, edits })).edits.map(({ file }) => file)
-    // The paragraph tells where the page went, if the version as sent is known.
-    expect(await filesOf({})).toEqual(['Chapters/Z.md', 'Chapters/Z.md'])
+    expect(await filesOf({})).toEqual(['Chapters/Z.md', 'Chapters/Z.md', ''])
     expect(await filesOf({ handoffId: '', returnedAt: RETURNED + 5000 })).toEqual(['Chapters/Z.md', '', ''])
+  })
+
+  test('have their paragraphs moved by a review of an earlier version, too', async () => {
+    const { open, project, send } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
+    await send()
+    await renamePageFile(project, 'Chapters/A.md', 'Z')
+    const moved = [change('A', SLEPT, `${SLEPT}\n\n${WIND}`), change('A', `${NOON}\n\n${WIND}`, NOON)]
+    expect((await open({ edits: moved })).edits).toMatchObject(
+      moved.map((edit) => ({ ...edit, file: 'Chapters/Z.md' })),
+    )
   })
 })
 

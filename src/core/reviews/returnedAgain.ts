@@ -45,19 +45,19 @@ export interface ReturnedCopy {
 const withoutTitle = (name: string, [title = '', ...lines]: readonly string[]) =>
   samePageName(title, name) ? lines : [title, ...lines]
 
-/** `asSent` are the texts of the pages that were sent, by file, if they are known, and `before` is the return before. */
+/** `before` is the return before. */
 export async function returnedCopy(
   project: ProjectRecord,
   review: SentReview,
-  { asSent, asReturned, fromWord }: { asSent: Texts; asReturned?: Texts; fromWord?: WordCopy },
+  { asReturned, fromWord }: { asReturned?: Texts; fromWord?: WordCopy },
   before?: ReviewConversation,
 ): Promise<ReturnedCopy> {
   if (fromWord) {
     const sent = fromWord.pages.flatMap(({ sent }) => (sent ? [sent] : []))
     return { pages: await pagesInWord(project, review, fromWord), sent, goesOn: sent.length > 0, renamed: [] }
   }
-  const { sent, come } = await editorsCopy(project, review, asSent, asReturned)
-  const last = before && asSent.size > 0 ? lastReturned(project, sent, before) : []
+  const { sent, come } = await editorsCopy(project, review, asReturned)
+  const last = before && review.asSent.size > 0 ? lastReturned(project, sent, before) : []
   const linesOf = ({ sentAs, was }: CopyPage) =>
     last.find(({ name, isNew }) => !isNew && samePageName(sentAs, name))?.lines ?? was
   const added = last.filter(({ isNew }) => isNew)

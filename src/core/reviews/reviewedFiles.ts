@@ -3,7 +3,8 @@
 import { fileNameOf, folderOf } from '../../shared/book/folders'
 import { pageNameOf, samePageName } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
-import { allPages, type ProjectRecord } from '../../shared/book/project'
+import { allPages, hasPage, type ProjectRecord } from '../../shared/book/project'
+import { renamedPages } from '../../shared/reviews/merge/samePages'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
 import { looseText } from '../../shared/reviews/text/locate'
 import { readAllChapters, readPageText } from '../book/pages/pageStore'
@@ -25,12 +26,24 @@ function named<T>(items: T[], name: string, nameOf: (item: T) => string): T[] {
   return exact.length > 0 ? exact : items.filter((item) => samePageName(nameOf(item), name))
 }
 
-/** Only the last version sent has a record of where its pages went: the file as sent, by the file now. */
-async function filesAsSent(root: string, { handoffId }: Review): Promise<Map<string, string> | undefined> {
+interface NamingReview extends Review {
+  /** The texts that went out with it, by file, if they are known. */
+  asSent?: ReadonlyMap<string, string>
+}
+
+/**
+ * The file as sent, by the file now. Only the last version sent has a record of that. Of others, and of a house's book, a
+ * page that was renamed is known by its words.
+ */
+async function filesAsSent(project: ProjectRecord, { handoffId, asSent = new Map() }: NamingReview) {
+  const root = project.folder
   const [sent, sendings] = await Promise.all([readSent(root), readSendings(root).catch(() => undefined)])
   const [lastId, lastVersion] = [...(sendings ?? [])].at(-1) ?? []
-  if (!sent || lastId !== handoffId || lastVersion !== sent.version) return undefined
-  return new Map(Object.keys(sent.pages).map((file) => [file, sent.renamed[file] ?? file]))
+  if (sent && lastId === handoffId && lastVersion === sent.version)
+    return new Map(Object.keys(sent.pages).map((file) => [file, sent.renamed[file] ?? file]))
+  const gone = [...asSent].filter(([file]) => !hasPage(project, file))
+  const added = gone.length > 0 ? [...(await chapterTexts(project))].filter(([file]) => !asSent.has(file)) : []
+  return new Map([...renamedPages(gone, added)].map(([file, now]) => [now, file]))
 }
 
 /** The pages that went out with a copy, `texts` by their files then, with the names that they have in it now. */
@@ -49,26 +62,26 @@ export async function chapterTexts(project: ProjectRecord): Promise<Map<string, 
 }
 
 /** Valid only until a page is renamed or added. */
-export async function pageFinder(project: ProjectRecord, review: Review): Promise<PageFinder> {
+export async function pageFinder(project: ProjectRecord, review: NamingReview): Promise<PageFinder> {
   const pages = allPages(project)
   const renames = review.renamed ?? []
-  const asSent = await filesAsSent(project.folder, review)
+  const asSent = await filesAsSent(project, review)
   const earlier = new Map(Object.entries(await readRenamed(project.folder, review.bookVersion)))
 
   function pageToRename({ file: sentFile }: RenamedPage): PageEntry | undefined {
     const isAnotherPageNow = [...earlier.values()].includes(sentFile)
     const file = earlier.get(sentFile) ?? (isAnotherPageNow ? undefined : sentFile)
-    if (!file || (asSent?.get(file) ?? sentFile) !== sentFile) return undefined
+    if (!file || (asSent.get(file) ?? sentFile) !== sentFile) return undefined
     return [...project.chapters, ...project.notes].find((page) => page.file === file)
   }
 
   const editorsName = (sentFile: string) => renames.find(({ file }) => file === sentFile)?.to ?? pageNameOf(sentFile)
   const sentPages = pages.flatMap(({ file }) => {
-    const sentFile = asSent?.get(file)
+    const sentFile = asSent.get(file)
     return sentFile ? { file, name: editorsName(sentFile) } : []
   })
   // A page that was sent under another name is not the one meant, even if it has the name now.
-  const otherPages = pages.filter(({ file }) => !asSent?.has(file))
+  const otherPages = pages.filter(({ file }) => !asSent.has(file))
 
   function filesOf(name: string): string[] {
     const sent = named(sentPages, name, (page) => page.name)
@@ -93,7 +106,7 @@ export async function pageFinder(project: ProjectRecord, review: Review): Promis
  * The edits of a review, each with its `file`. Of several pages with one name, that is the one on which the words stand. What
  * was opened before has followed the author's words since.
  */
-export async function withFiles(project: ProjectRecord, review: Review): Promise<SuggestedEdit[]> {
+export async function withFiles(project: ProjectRecord, review: NamingReview): Promise<SuggestedEdit[]> {
   const { edits } = review
   const { filesOf } = await pageFinder(project, review)
   const filesByName = new Map([...new Set(edits.map(({ page }) => page))].map((name) => [name, filesOf(name)]))

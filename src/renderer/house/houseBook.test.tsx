@@ -633,6 +633,49 @@ test('words of a page that the house had removed leave it when they come on anot
   expect(review?.edits).toMatchObject([{ page: 'One' }, { page: 'Two', find: 'It came back.', replace: '' }])
 })
 
+const [RAN, SAT, SLEPT] = ['Ann ran home over the hill.', 'Bea sat by the fire.', 'Cat slept on the stairs.']
+const [IN_ORDER, MOVED] = [[RAN, SAT, SLEPT].join('\n\n'), [RAN, SLEPT, SAT].join('\n\n')]
+test.each([
+  ['once she has accepted it', true],
+  ['while it waits', false],
+])(
+  'what the house has moved on a chapter that its author has renamed is not undone by her return %s',
+  async (_, isAccepted) => {
+    const { house, maya, id } = await importedBook({ ...LOW_WATER, [ONE]: IN_ORDER })
+    const ada = await computerOf(house, AUTHOR)
+    await maya.api.houseSend(id, 'built_in', null, '')
+    await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+    await ada.open().renameChapter(ONE, 'Night')
+    await suggests(maya, id, MOVED)
+    await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
+
+    const { open, text } = await windowOn(ada)
+    await open('Chapters/Night.md')
+    if (isAccepted) {
+      await press('Accept All on Page')
+      await waitFor(() => expect(text()).toBe(MOVED))
+    }
+    const { edits, notPlaceable, renamed } = await returnedTo(house)
+    expect([edits, notPlaceable, renamed]).toEqual([[], [], [{ file: ONE, from: 'One', to: 'Night' }]])
+  },
+)
+
+test('what an author has moved on a chapter that the house has renamed is offered there', async () => {
+  const { house, maya, id } = await importedBook({ ...LOW_WATER, [ONE]: IN_ORDER })
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  const edits = [
+    { page: 'One', find: RAN, replace: `${RAN}\n\n${SLEPT}` },
+    { page: 'One', find: `${SAT}\n\n${SLEPT}`, replace: SAT },
+  ]
+  await ada.open().houseReturn(cleanReview({ format: 2, edits }))
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.open().renameChapter(ONE, 'Night')
+  const review = await maya.open().houseOpenSuggestion(house.state.suggestions[0]!.id)
+  expect(review.edits).toMatchObject(edits.map((edit) => ({ ...edit, file: 'Chapters/Night.md' })))
+})
+
 test('words that the house has taken from the author and corrected are changed where she has them', async () => {
   const { house, maya, id } = await importedBook()
   const ada = await computerOf(house, AUTHOR)
