@@ -5,6 +5,7 @@ import { inFolder } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { withoutParts } from '../../shared/reviews/longEdits'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
+import { renamedPages } from '../../shared/reviews/merge/samePages'
 import type { Review } from '../../shared/reviews/review'
 import { pagesWithEdits, type Texts } from './editorsCopy'
 import { newPageWriter } from './newPages/newPageText'
@@ -15,8 +16,19 @@ import { made, paragraphsOf } from './pageParagraphs'
  * hers: so these differ only by its own changes. `returned` has the newest first.
  */
 export function houseTexts(project: ProjectRecord, sent: Texts, now: Texts, returned: readonly Review[]) {
-  return returned.reduceRight((texts, review) => sinceReturned(project, texts, review), { was: sent, now })
+  // The house may have renamed pages since.
+  const renamed = renamedPages(
+    [...sent].filter(([file]) => !now.has(file)),
+    [...now].filter(([file]) => !sent.has(file)),
+  )
+  const asSent = new Map([...renamed].map(([file, to]) => [to, file]))
+  const texts = { was: sent, now: withFilesOf(asSent, now) }
+  const both = returned.reduceRight((texts, review) => sinceReturned(project, texts, review), texts)
+  return { ...both, now: withFilesOf(renamed, both.now) }
 }
+
+const withFilesOf = (files: ReadonlyMap<string, string>, texts: Texts): Texts =>
+  new Map([...texts].map(([file, text]) => [files.get(file) ?? file, text]))
 
 function sinceReturned(project: ProjectRecord, { was, now }: { was: Texts; now: Texts }, review: Review) {
   const read = (text = '') => paragraphsOf(text, project)

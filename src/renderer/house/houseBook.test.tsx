@@ -660,7 +660,7 @@ test.each([
   },
 )
 
-test('what an author has moved on a chapter that the house has renamed is offered there', async () => {
+test('what an author has moved on a chapter that the house has renamed is offered there, and not undone by its next send', async () => {
   const { house, maya, id } = await importedBook({ ...LOW_WATER, [ONE]: IN_ORDER })
   const ada = await computerOf(house, AUTHOR)
   await maya.api.houseSend(id, 'built_in', null, '')
@@ -674,6 +674,9 @@ test('what an author has moved on a chapter that the house has renamed is offere
   await maya.open().renameChapter(ONE, 'Night')
   const review = await maya.open().houseOpenSuggestion(house.state.suggestions[0]!.id)
   expect(review.edits).toMatchObject(edits.map((edit) => ({ ...edit, file: 'Chapters/Night.md' })))
+  await maya.api.houseReturnBook(id, true, '', false)
+  const renamed = [{ file: ONE, from: 'One', to: 'Night' }]
+  expect(await houseChangesAsReview(maya.api, id, 'Gull Books')).toMatchObject({ edits: [], renamed })
 })
 
 test('words that the house has taken from the author and corrected are changed where she has them', async () => {
