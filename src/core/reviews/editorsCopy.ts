@@ -8,7 +8,7 @@ import { looseText } from '../../shared/reviews/text/locate'
 import { cached, groupBy, squeeze } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { readPageText } from '../book/pages/pageStore'
-import { editsTo, made, paragraphsOf, withEdits } from './pageParagraphs'
+import { editsTo, paragraphsOf, withEdits } from './pageParagraphs'
 import { pageFinder, pagesOfCopy, withFiles } from './reviewedFiles'
 import { fileOfNewPage, withoutTitle } from './reviewPages'
 
@@ -54,16 +54,20 @@ export interface SentReview extends Review {
   asSent: Texts
 }
 
+/** What his changes make of a page. */
+function withHis(was: string[], edits: SuggestedEdit[]): Pick<CopyPage, 'was' | 'now' | 'edits' | 'left'> {
+  const { lines, done } = withEdits(was, edits.filter(isUndecided))
+  const left = new Set(edits.filter((edit) => !done.includes(edit)).map(({ id }) => id))
+  return { was, now: lines, edits, left }
+}
+
 /** The book's pages that a review names, with its changes. It was made on what these are now if no copy of them was kept. */
 async function pagesNamed(project: ProjectRecord, review: Review): Promise<CopyPage[]> {
   const edits = (await withFiles(project, review)).filter(({ file }) => file)
   const pages = [...groupBy(edits, ({ file }) => file ?? '')].map(async ([file, ofPage]) => {
     const was = paragraphsOf(await readPageText(project.folder, file).catch(() => ''), project)
     const name = ofPage[0].page
-    const edits = ofPage.filter(isChange)
-    const { lines: now, done } = withEdits(was, edits.filter(isUndecided))
-    const left = new Set(edits.filter((edit) => !done.includes(edit)).map(({ id }) => id))
-    return { name, sentAs: name, file, was, now, edits, left }
+    return { name, sentAs: name, file, ...withHis(was, ofPage.filter(isChange)) }
   })
   return Promise.all(pages)
 }
@@ -90,8 +94,7 @@ async function pagesSent(project: ProjectRecord, review: SentReview, asReturned?
     const file = files.find((one) => folderOf(one) === folder) ?? files[0] ?? ''
     // A review tells of it in no other way.
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
-    const edits = editsNow?.(name, folder, text) ?? told
-    return { name, sentAs, file, was, now: made(was, edits), edits, isRemoved }
+    return { name, sentAs, file, ...withHis(was, editsNow?.(name, folder, text) ?? told), isRemoved }
   })
 }
 

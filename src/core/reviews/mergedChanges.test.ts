@@ -88,7 +88,17 @@ const [SHUT, NINE] = [WIND.replace('closed', 'shut'), NOON.replace('noon', 'nine
 const YES = '“Yes.”'
 const LOCKED = WIND.replace('closed', 'locked')
 
+const FLEET = [1, 2, 3, 4, 5, 6, 7].map((boat) => `Boat ${boat} came home with fish.`)
+
 test.each<[string, Book, Book, Book, Book, string?]>([
+  [
+    'a correction in a scene that stands there twice is told',
+    { A: [...FLEET, ...FLEET, SLEPT] },
+    { A: [...FLEET, ...FLEET, RAN] },
+    { A: [...FLEET.with(3, 'Boat 4 came home with crabs.'), ...FLEET, SLEPT] },
+    { A: [...FLEET, ...FLEET, RAN] },
+    'crabs',
+  ],
   [
     'a correction follows its paragraph to another page',
     { A: [SLEPT, WIND], B: [ASKED] },

@@ -115,7 +115,7 @@ export function mergedChanges(
   // What she has not decided yet is made in one text, and moves from hers.
   const { moved, before } = open.length > 0 ? mergedBook({ was: hers, his: both, hers }) : merged
   const notPlaceable: string[] = []
-  const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {
+  const changes = pages.flatMap(({ name, file, was, now, edits, left }, index): SuggestedEdit[] => {
     const [own = [], merged = []] = [hers[index], both[index]]
     if (!file) return []
     const apart = (edits: readonly SuggestedEdit[]) => withMovesApart(edits, index, moved, own)
@@ -124,10 +124,12 @@ export function mergedChanges(
       const isWhole = ({ find }: SuggestedEdit) => linesOf(find).every((line) => own.includes(line)) || undefined
       return apart(edits.map((edit) => ({ ...edit, file, isWhole: isWhole(edit) })))
     }
-    if (areSame(own, merged)) return []
+    // They quote what stands there more than once, and she is told.
+    const notMade = edits?.flatMap((edit) => (left?.has(edit.id) ? { ...edit, file } : [])) ?? []
+    if (areSame(own, merged)) return notMade
     const page = pageEditsFromCopy(name, withBorders(known, own), withBorders(known, merged, before[index]), sender)
     notPlaceable.push(...page.notPlaceable)
-    return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file, isWhole: true })))
+    return [...apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file, isWhole: true }))), ...notMade]
   })
 
   const newPages = new Map<ReviewPage, readonly string[]>()
