@@ -104,14 +104,13 @@ function alignRuns(base: string[], returned: string[], mayPart: boolean): Aligne
     const spanOf = (parts: readonly Span[]): Span => [parts[0]?.[0] ?? least, parts.at(-1)?.[1] ?? most]
     const isIn = hasMostOf(whole)
     const lineAt = (index: number) => (index >= least && index < most && sides[side][index]) || ''
-    const bare = bareText(whole)
     /** Some word or other of a short line is in any paragraph. Where one was parted, the line may begin within it. */
     function isPart(index: number): boolean {
       const line = lineAt(index)
-      const words = wordsIn(line)
-      const isShort = words.length > 0 && line.length * 3 < whole.length
-      const telling = isShort ? [...phrasesIn(words, Math.min(2, words.length)), ...words.filter(isTelling)] : []
-      return line !== '' && (!isShort || telling.some((part) => bare.includes(part)))
+      if (!line || line.length * 3 >= whole.length) return line !== ''
+      const [words, bare] = [wordsIn(line), bareText(whole)]
+      const telling = [...phrasesIn(words, Math.min(2, words.length)), ...words.filter(isTelling)]
+      return words.length === 0 || telling.some((part) => bare.includes(part))
     }
     /** With a line go those behind it that stand there, too: a book of one paragraph may have been parted into thousands. */
     function lastFrom(first: number, by: 1 | -1): number {
