@@ -1,6 +1,6 @@
 import '@testing-library/jest-dom/vitest'
 import { cleanup, configure } from '@testing-library/react'
-import { afterEach } from 'vitest'
+import { afterAll, afterEach } from 'vitest'
 
 // The default of one second is too short for the real main process on a busy disk.
 configure({ asyncUtilTimeout: 40_000 })
@@ -9,6 +9,10 @@ afterEach(() => {
   cleanup()
   localStorage.clear()
 })
+
+// Waiting keys are let go a moment after their page has come. If the last test ends before that, they still need the document.
+const { setTimeout: later } = globalThis
+afterAll(() => new Promise<void>((done) => void later(() => later(done))))
 
 // jsdom lays nothing out, and lacks what asks about layout.
 globalThis.ResizeObserver ??= class {
