@@ -65,11 +65,11 @@ async function namesToPack(project: ProjectRecord): Promise<Set<string>> {
   return new Set(names.filter((name) => !name.endsWith(TEMP_SUFFIX)))
 }
 
-/** Byte for byte, unless a status would give away the name of a private page, or tell of a review that stays here. */
-function withSharedStatuses(bookJson: Buffer, { isPrivate }: Privacy): Buffer {
+/** Byte for byte, unless a status would give away the name of a private page. */
+function withoutPrivateNames(bookJson: Buffer, { isPrivate }: Privacy): Buffer {
   const book = asRecord(parseRecord(bookJson))
   const all = Object.entries(asRecord(book.status))
-  const shared = all.filter(([file, status]) => !isPrivate(file) && status !== 'review')
+  const shared = all.filter(([file]) => !isPrivate(file))
   if (shared.length === all.length) return bookJson
   return Buffer.from(recordText({ ...book, status: Object.fromEntries(shared) }))
 }
@@ -121,7 +121,7 @@ export async function gatherPack(
       ...(mark ? { ...mark.fields, publishBy } : { given }),
     })
     const privacy = await privacyOf(project)
-    const record = { name: BOOK_FILE, data: withSharedStatuses(await readPlainFile(bookFile), privacy) }
+    const record = { name: BOOK_FILE, data: withoutPrivateNames(await readPlainFile(bookFile), privacy) }
     const entries = [record, ...(mark?.picture ? [mark.picture] : []), ...(await bookFiles(project, privacy))]
     return { handoff, entries: await withoutPrivatePictures(project, entries), pages, project }
   })

@@ -74,13 +74,6 @@ test.each<[string, object, [target: string, link: string]?]>([
   expect(JSON.parse(String(entries[1]?.data)).status).toEqual({ [page]: 'done' })
 })
 
-test('a page on which changes wait for the author waits for nobody who gets the book', async () => {
-  const [one, two] = ['Chapters/One.md', 'Chapters/Two.md']
-  const { project } = await tempBook({ [one]: 'one', [two]: 'two' }, { status: { [one]: 'review', [two]: 'work' } })
-  const record = (await readZip((await packBook(project)).data)).find(({ name }) => name === 'book.json')
-  expect(JSON.parse(String(record?.data)).status).toEqual({ [two]: 'work' })
-})
-
 test('a picture that only private pages show stays behind, with its edited copies', async () => {
   const shared = ['Chapters/images/map.png', 'Chapters/images/my scan.jpg', 'Illustrations/spare.png', 'Cover/scan.jpg']
   shared.push('Chapters/images/a--b.png')
